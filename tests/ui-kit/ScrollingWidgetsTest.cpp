@@ -164,8 +164,9 @@ TEST_F(ScrollingWidgets, PostersGoRoundByThemselvesAndByHand) {
     const auto carousel = page->add<FocusImageFrame>({0, 100, 768, 190});
     carousel->setDelegate(listener);
     carousel->setPosterStyle(FocusImageFrame::PosterStyle::Window);
-    carousel->setFocusImageItems(
-        {{"", serve(server, "red"), 10}, {"", serve(server, "lime"), 11}, {"", serve(server, "blue"), 12}});
+    const QList<FocusImageItem> posters = {
+        {"", serve(server, "red"), 10}, {"", serve(server, "lime"), 11}, {"", serve(server, "blue"), 12}};
+    carousel->setFocusImageItems(posters);
     const QPointF poster(384, 150);
     const auto shows = [&](const QColor &color) {
         return RunLoop::runUntil([&] { return colorAt(poster) == color; });
@@ -184,6 +185,8 @@ TEST_F(ScrollingWidgets, PostersGoRoundByThemselvesAndByHand) {
     hand.wait(1500);
     EXPECT_EQ(carousel->scrollView().contentOffset().x(), 3 * 404);
     EXPECT_EQ(carousel->pageControl().currentPage(), 2);
+    carousel->setFocusImageItems(posters); // a refresh has brought the same ones
+    EXPECT_EQ(colorAt(poster), Qt::blue);
     hand.tap(poster);
     hand.tap({50, 150});
     carousel->pause();

@@ -83,6 +83,8 @@ void FocusImageFrame::setBackgroundColor(const QColor &color) {
 }
 
 void FocusImageFrame::setFocusImageItems(const QList<FocusImageItem> &items) {
+    if (items == items_)
+        return;
     for (const auto &[page, poster] : std::exchange(posters_, {}))
         poster->removeFromSuperview();
     items_ = items;

@@ -10,6 +10,7 @@ struct FocusImageItem {
     QString title;
     QString imageUrl;
     int tag = 0; // its owner's
+    bool operator==(const FocusImageItem &) const = default;
 };
 
 class FocusImageFrameDelegate {
@@ -32,7 +33,7 @@ public:
     void setPosterStyle(PosterStyle style);
     void setDefaultBackgroundImage(const UIImage &image) { placeholder_ = image; } // while a poster loads
     void setBackgroundColor(const QColor &color);                                  // behind the poster alone
-    void setFocusImageItems(const QList<FocusImageItem> &items);
+    void setFocusImageItems(const QList<FocusImageItem> &items); // the same ones go on as they are
 
     int indexOfCurrentItem() const;
     void switchNextFocusImage() { switchToFocusImage(indexOfCurrentItem() + 1); }

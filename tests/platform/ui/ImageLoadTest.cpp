@@ -26,7 +26,7 @@ QUrl address(const LocalServer &server, const std::string &path) {
 
 } // namespace
 
-TEST(ImageLoad, ThePlaceholderStaysUntilThePictureIsThere) {
+TEST(ImageLoad, ThePlaceholderStandsInOnlyUntilThePictureIsThere) {
     LocalServer server;
     server.answer("/red.png", {.body = pictureFile(Qt::red)});
     server.answer("/bad.png", {.body = "no picture"});
@@ -42,7 +42,8 @@ TEST(ImageLoad, ThePlaceholderStaysUntilThePictureIsThere) {
         RunLoop::settle();
     EXPECT_EQ(view->image().size(), QSizeF(8, 6));
 
-    view->setImageUrl(address(server, "/red.png"), placeholder, note); // known by now
+    view->setImageUrl(address(server, "/red.png"), placeholder, note); // known and shown by now
+    EXPECT_EQ(view->image().size(), QSizeF(8, 6));
     RunLoop::settle();
     EXPECT_EQ(server.requests().size(), 1u);
     view->setImageUrl(address(server, "/bad.png"), placeholder, note);

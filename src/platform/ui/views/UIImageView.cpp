@@ -11,6 +11,13 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+struct Arrived { // from an address
+    QUrl url;
+    UIImage image;
+};
+} // namespace
+
 void UIImageView::init() {
     UIView::init();
     setUserInteractionEnabled(false);
@@ -98,7 +105,9 @@ void UIImageView::showNextFrame() {
 
 void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder,
                               const std::function<void(bool)> &done) {
-    setImage(placeholder);
+    const auto &arrived = attached<Arrived>();
+    if (url.isEmpty() || arrived.url != url || arrived.image != image_) // else it is there already
+        setImage(placeholder);
     if (!url.isEmpty())
         load(url, done, 1);
 }
@@ -108,8 +117,10 @@ void UIImageView::load(const QUrl &url, const std::function<void(bool)> &done, i
     const auto show = [this, url, done, attempts](const UIImage &image, bool isRefused) {
         const auto self = shared_from_this();
         const auto finished = std::exchange(load_, nullptr);
-        if (!image.isNull())
+        if (!image.isNull()) {
             setImage(image);
+            attached<Arrived>() = {url, image_};
+        }
         if (done)
             return done(!image.isNull());
         const std::chrono::seconds pause(std::min(5 << (attempts - 1), 60));

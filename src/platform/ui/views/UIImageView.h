@@ -18,9 +18,10 @@ public:
     void setHighlighted(bool highlighted) override;
     AccessibleElement accessibleElement() override;
 
-    // The placeholder shows at once. Another load or picture and the view's end drop the running one; an
-    // empty address shows the placeholder and reports nothing. Where nobody wants to hear of a failure, it is
-    // tried again for some minutes, unless the server has refused it: the network may only be away.
+    // The placeholder shows at once, unless the picture from there does already. Another load or picture and
+    // the view's end drop the running one; an empty address shows the placeholder and reports nothing. Where
+    // nobody wants to hear of a failure, it is tried again for some minutes, unless the server has refused
+    // it: the network may only be away.
     void setImageUrl(const QUrl &url, const UIImage &placeholder = {},
                      const std::function<void(bool ok)> &done = {});
     // Shows nothing until the picture has been made, in the background. Dropped like a load from an address.
