@@ -331,6 +331,28 @@ TEST_F(NowPlaying, ALateLyricOrPictureNeverShowsOnTheNextSong) {
     EXPECT_TRUE(showsPicture() && hand.sees(Bundle::text("Picture Download Failed")));
 }
 
+TEST_F(NowPlaying, PicturesFadeIntoEachOtherHoweverQuicklyTheyChange) {
+    openPaused(0);
+    for (const QPointF place : {QPointF(280, 300), QPointF(20, 300)}) { // the cover, and the lyric's backdrop
+        const auto colour = [&] { return hand.picture().pixelColor(place.toPoint()); };
+        auto last = colour();
+        for (const auto next : {Qt::red, Qt::blue, Qt::green, Qt::transparent, Qt::yellow}) {
+            const auto picture = next == Qt::transparent ? UIImage() : createUIImageFromUIColor(next);
+            pages().setAlbumCover(picture, PictureDirection::None);
+            for (int frame = 0; frame < 20; ++frame, hand.wait(16)) {
+                ASSERT_TRUE(RunLoop::settle());
+                const auto now = colour();
+                for (const int step :
+                     {now.red() - last.red(), now.green() - last.green(), now.blue() - last.blue()})
+                    EXPECT_LT(std::abs(step), 20)
+                        << frame << " of " << QColor(next).name().toStdString() << " at " << place.x();
+                last = now;
+            }
+        }
+        swipe(true);
+    }
+}
+
 TEST_F(NowPlaying, AScreenReaderGoesIntoTheFloatingPanelAndBack) {
     openPaused(0, 14);
     Reader reader(*window, hand);

@@ -5,6 +5,7 @@
 #include "lyrics/screens/LyricView.h"
 #include "pictures/ImageProcessing.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "player-screens/now-playing/DoubleImageView.h"
@@ -24,6 +25,8 @@ constexpr double LongestTimeShown = 86400;
 // Dark and out of focus, so that the lyric can be read over any picture. It fills any size and keeps what it
 // has drawn for that, since the rows move over it in every frame.
 UIImage lyricBackdropOf(const UIImage &picture) {
+    if (picture.isNull())
+        return {};
     const auto blurred = blurryImageWithBlurLevel(transformToSize(picture, {160, 160}), 0.12);
     const auto average = blurred.pixels().scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     const QColor veil(6, 18, 26, 130 + qGray(average.pixel(0, 0)) / 3); // thicker over a light picture
@@ -35,18 +38,15 @@ UIImage lyricBackdropOf(const UIImage &picture) {
     });
 }
 
-// Before it shows another picture: that comes out from under the present one, or out of nothing.
-void fadeToNext(UIImageView &view) {
-    const auto present = view.image();
-    if (present.isNull() || view.alpha() == 0) {
-        view.setAlpha(0);
-        return UIView::animate(CoverFadeSeconds, [&] { view.setAlpha(1); });
-    }
-    const auto leaving = view.add<UIImageView>(view.bounds(), present);
+// The next picture comes out from under the present one, which leaves under those that are still leaving.
+void fadeTo(UIImageView &view, const UIImage &next) {
+    const auto leaving = make<UIImageView>(view.bounds(), view.image());
     leaving->setContentMode(view.contentMode());
     leaving->setAutoresizing(Flexible::Width | Flexible::Height);
+    view.insertSubview(leaving, 0);
     UIView::animate(CoverFadeSeconds, [&] { leaving->setAlpha(0); },
                     {weak(leaving.get()), [gone = leaving.get()](bool) { gone->removeFromSuperview(); }});
+    view.setImage(next);
 }
 
 } // namespace
@@ -265,17 +265,26 @@ void MusicPlayerPortraitView::setAlbumCover(const UIImage &picture, PictureDirec
 }
 
 void MusicPlayerPortraitView::fadeInCovers() {
-    if (!picture_.isNull()) {
-        fadeToNext(*lyricBackgroundView_);
-        lyricBackgroundView_->setImageLater([picture = picture_] { return lyricBackdropOf(picture); });
+    for (const auto &page : {mainView_, lyricView_})
+        if (auto *cover = page ? page->control<AlbumCover>("AlbumCover") : nullptr)
+            fadeTo(*cover, picture_);
+    DispatchQueue::global().async([picture = picture_] { return lyricBackdropOf(picture); },
+                                  {weak(this), [this, picture = picture_](const UIImage &backdrop) {
+                                       if (picture == picture_)
+                                           showLyricBackdrop(backdrop);
+                                   }});
+}
+
+void MusicPlayerPortraitView::showLyricBackdrop(const UIImage &backdrop) {
+    auto &view = *lyricBackgroundView_;
+    if (!backdrop.isNull()) {
+        fadeTo(view, backdrop);
+        return UIView::animate(CoverFadeSeconds, [&] { view.setAlpha(1); });
     }
-    UIView::animate(CoverFadeSeconds, [this] { lyricBackgroundView_->setAlpha(picture_.isNull() ? 0 : 1); });
-    for (const auto &page : {mainView_, lyricView_}) {
-        if (auto *cover = page ? page->control<AlbumCover>("AlbumCover") : nullptr) {
-            fadeToNext(*cover);
-            cover->setImage(picture_);
-        }
-    }
+    UIView::animate(CoverFadeSeconds, [&] { view.setAlpha(0); }, {weak(&view), [&view](bool finished) {
+                                                                      if (finished && view.alpha() == 0)
+                                                                          view.setImage({});
+                                                                  }});
 }
 
 // Out of sight it would only take the toast away from another screen.

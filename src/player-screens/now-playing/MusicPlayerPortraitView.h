@@ -65,6 +65,7 @@ private:
     void setTime(const QString &id, double seconds);
     void setSwitch(const QString &id, bool on);
     void fadeInCovers();
+    void showLyricBackdrop(const UIImage &backdrop);
     void arriveAt(PlayerPage page);
     void reportStay(PlayerPage page);
 
