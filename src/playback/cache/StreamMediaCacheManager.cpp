@@ -39,7 +39,9 @@ StreamMediaCacheManager::StreamMediaCacheManager() {
     ensureDirectoryExists(folder());
     for (const QVariant &id : KeyedArchive::read(indexPath()).toList())
         mMediaIdCache_.append(id.toInt());
-    recyleInvalidCacheFile(); // what was arriving when the machine went off may have holes
+    for (const QString &name : directoryEntries(folder(), EntryKind::Files))
+        if (const int id = name.toInt(); id > 0 && !isInCache(id))
+            QFile::remove(filePath(id)); // it was arriving when the machine went off, and may have holes
 }
 
 QString StreamMediaCacheManager::filePath(int onlineSongId) {

@@ -623,6 +623,7 @@ TEST_F(WebViews, ThePageStaysUnderTheFingerAndGoesOnWhereAPartOfItEnds) {
         hand.press({160.0, static_cast<double>(from)});
         hand.moveTo({160.0, static_cast<double>(to)});
         EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
+        hand.wait(200); // a finger that rests throws nothing, not even the next page
         hand.lift();
     }
 }
