@@ -18,11 +18,10 @@ void MVPlayerView::paintContent(QPainter &painter) {
         return;
     const QSizeF shape(picture_.width() / double(picture_.dotsPerMeterX()),
                        picture_.height() / double(picture_.dotsPerMeterY()));
-    // It fills the window, but an upright one would show only a strip of it.
-    const bool isUpright = bounds().height() > bounds().width();
-    const QSizeF size =
-        shape.scaled(bounds().size(), isUpright ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
-    QRectF place({}, size);
+    // It fills the window, but one that is turned the other way would show only a strip of it.
+    const bool isTurned = (bounds().height() > bounds().width()) != (shape.height() > shape.width());
+    QRectF place(
+        {}, shape.scaled(bounds().size(), isTurned ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding));
     place.moveCenter(bounds().center());
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(place, picture_);

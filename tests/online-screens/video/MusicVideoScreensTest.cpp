@@ -15,6 +15,7 @@
 #include "ui-kit/scrolling/ContentLoadState.h"
 #include "video/VideoNotices.h"
 
+#include <QtEndian>
 #include <gmock/gmock.h>
 
 namespace {
@@ -111,30 +112,38 @@ TEST_P(MusicVideos, ChangeTheirQualityAndCloseWhenItCannotBePlayed) {
     EXPECT_FALSE(hand.find<MVPlayerView>());
 }
 
-TEST_P(MusicVideos, FillTheScreenOrAreWholeOnAnUprightOne) {
-    const auto film = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
-    service.serve(
-        "/videos/wide.mp4",
-        stand_in::bytes({reinterpret_cast<const char *>(film.data()), std::ssize(film)}, "video/mp4"));
+TEST_P(MusicVideos, FillTheScreenOrAreWholeOnOneThatIsTurnedTheOtherWay) {
     stage.show(make<NBaseFrameController>());
-    MVPlayerController::watch({service.url("/videos/wide.mp4")}, 0, "晚风");
-    arrive([&] { return hand.find<MVPlayerView>() && !hand.find<MVPlayerView>()->picture().isNull(); });
-    player.pause();
-    stage.settle();
-    save("video-wide");
-    // A fifth of the film's width is blue at its top. Its pixels are wider than high.
-    const QImage seen = hand.picture();
-    const bool isUpright = seen.height() > seen.width();
-    const QSizeF shown =
-        QSizeF(160 * 4.0 / 3, 96)
-            .scaled(seen.size(), isUpright ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
-    const int top = static_cast<int>((seen.height() - shown.height()) / 2 + shown.height() / 8);
-    int blue = 0;
-    for (int x = 0; x < seen.width(); ++x) {
-        const QColor color = seen.pixelColor(x, top);
-        blue += color.blue() > 200 && color.red() < 50 && color.green() < 50;
+    for (const bool lies : {false, true}) {
+        SCOPED_TRACE(lies);
+        const auto file = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
+        QByteArray film(reinterpret_cast<const char *>(file.data()), std::ssize(file));
+        if (lies) // on its left side, as the matrix in the track's header tells
+            for (const auto &[cell, value] : {std::pair(0, 0), {4, 1}, {12, -1}, {16, 0}})
+                qToBigEndian(value * 0x10000, film.data() + film.indexOf("tkhd") + 44 + cell);
+        const QString path = lies ? "/videos/high.mp4" : "/videos/wide.mp4";
+        service.serve(path, stand_in::bytes(film, "video/mp4"));
+        MVPlayerController::watch({service.url(path)}, 0, "晚风");
+        arrive([&] { return hand.find<MVPlayerView>() && !hand.find<MVPlayerView>()->picture().isNull(); });
+        player.pause();
+        stage.settle();
+        save(lies ? "video-high" : "video-wide");
+        // A fifth of the film's width is blue at its top. Its pixels are wider than high.
+        const QImage window = hand.picture(), seen = window.transformed(QTransform().rotate(lies ? -90 : 0));
+        const bool isTurned = (window.height() > window.width()) != lies;
+        const QSizeF shown =
+            QSizeF(160 * 4.0 / 3, 96)
+                .scaled(seen.size(), isTurned ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
+        const int top = static_cast<int>((seen.height() - shown.height()) / 2 + shown.height() / 8);
+        int blue = 0;
+        for (int x = 0; x < seen.width(); ++x) {
+            const QColor color = seen.pixelColor(x, top);
+            blue += color.blue() > 200 && color.red() < 50 && color.green() < 50;
+        }
+        EXPECT_NEAR(blue / shown.width(), 0.2, 0.01);
+        hand.tap(*hand.find<MVControlsView>()->backButton);
+        stage.settle();
     }
-    EXPECT_NEAR(blue / shown.width(), 0.2, 0.01);
 }
 
 TEST_P(MusicVideos, AListThatFailedIsTriedAgain) {
