@@ -20,6 +20,7 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QRegularExpression>
 #include <QSessionManager>
 #include <QWidget>
 #include <chrono>
@@ -148,12 +149,22 @@ int playInTerminal(const QStringList &songs) {
     return result;
 }
 
+// How a log-in starts this program again. Desktops keep only the plain letters of its path as they are.
+QStringList ownStart() {
+    const QString path = QCoreApplication::applicationFilePath();
+    static const QRegularExpression Plain(QStringLiteral("^[A-Za-z0-9/ ._+-]*$"));
+    if (Plain.match(path).hasMatch())
+        return {path};
+    const QString letters = QString::fromLatin1(QFile::encodeName(path).toBase64());
+    return {QStringLiteral("/bin/sh"), QStringLiteral("-c"),
+            QStringLiteral("exec \"$(echo %1 | base64 -d)\" \"$@\"").arg(letters), QStringLiteral("orvan")};
+}
+
 [[noreturn]] void playInWindow(const CommandLine &wanted, SingleInstance &instance) {
     const StopSignals stopSignals([] { QCoreApplication::exit(); });
     QObject::connect(qGuiApp, &QGuiApplication::saveStateRequest, [&wanted](QSessionManager &session) {
         const QString name = session.sessionId() + u'_' + session.sessionKey();
-        session.setRestartCommand(QStringList(QCoreApplication::applicationFilePath()) +
-                                  wanted.forSession(name));
+        session.setRestartCommand(ownStart() + wanted.forSession(name));
     });
     joinFloors(wanted.idiom);
     auto &delegate = AppDelegate::sharedAppDelegate();

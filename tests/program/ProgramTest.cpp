@@ -55,7 +55,7 @@ protected:
             variables.insert("ORVAN_HOME", home);
         variables.insert("ORVAN_AUDIO", "wav:" + sound);
         screen.adopt(process, variables);
-        process.start(ORVAN, arguments);
+        process.start(program, arguments);
         ASSERT_TRUE(process.waitForStarted());
     }
     // The id of its window, once that is on the screen.
@@ -76,6 +76,7 @@ protected:
         return PropertyList::readDictionary(home + "/Library/ORVAN/Settings.plist");
     }
 
+    QString program = ORVAN;
     VirtualScreen screen;
     const QTemporaryDir folder;
     // Longer than the path of a socket may be.
@@ -354,17 +355,22 @@ TEST_F(Program, RemembersTheMomentAtWhichItsScreenVanishes) {
 
 TEST_F(Program, IsOpenedAgainByTheNextLogIn) {
     SessionManager desktop;
+    program = folder.filePath("我的 música/orvan");
+    QDir().mkpath(QFileInfo(program).path());
+    ASSERT_TRUE(QFile::copy(ORVAN, program));
     const QMap<QString, QString> variables{{"SESSION_MANAGER", desktop.address()}};
     ASSERT_NE(open({"--idiom", "phone", music}, variables), "");
     QStringList command = desktop.logOut();
     EXPECT_EQ(exitCodeOf(orvan), 0);
     ASSERT_GT(command.size(), 1);
-    EXPECT_EQ(QFileInfo(command.takeFirst()), QFileInfo(ORVAN));
+    for (const QString &word : command) // others don't reach the next log-in whole
+        EXPECT_TRUE(std::ranges::all_of(word, [](QChar letter) { return letter < QChar(128); }));
 
+    program = command.takeFirst();
     const QString window = open(command, variables);
     EXPECT_THAT(screen.xdotool("getwindowgeometry " + window).toStdString(), HasSubstr("400x710"));
     EXPECT_TRUE(desktop.hasCameBack());
-    EXPECT_EQ(desktop.logOut().mid(1, 3), command.first(3));
+    EXPECT_EQ(desktop.logOut().mid(1, command.size() - 1), command.first(command.size() - 1));
     EXPECT_EQ(exitCodeOf(orvan), 0);
     EXPECT_EQ(orvan.readAllStandardError().toStdString(), "");
 }
