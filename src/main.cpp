@@ -8,6 +8,7 @@
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 #include "platform/desktop/ReaderStatus.h"
+#include "platform/net/Reachability.h"
 #include "playback/desktop/DesktopControls.h"
 #include "shell/app/AppDelegate.h"
 #include "shell/app/AppWindow.h"
@@ -133,6 +134,7 @@ void closeServices() {
 }
 
 int playInTerminal(const QStringList &songs) {
+    Reachability::followMachine();
     joinServices();
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
@@ -166,6 +168,7 @@ QStringList ownStart() {
         const QString name = session.sessionId() + u'_' + session.sessionKey();
         session.setRestartCommand(ownStart() + wanted.forSession(name));
     });
+    Reachability::followMachine();
     joinFloors(wanted.idiom);
     auto &delegate = AppDelegate::sharedAppDelegate();
     delegate.didFinishLaunching();

@@ -1,6 +1,7 @@
 #include "SessionManager.h"
 #include "library/database/Database.h"
 #include "platform/core/PropertyList.h"
+#include "platform/net/Reachability.h"
 #include "support/LocalServer.h"
 #include "support/PrivateBus.h"
 #include "support/TaggedSong.h"
@@ -119,8 +120,6 @@ TEST_F(Program, PlaysTheSongThatIsClicked) {
 }
 
 TEST_F(Program, RunsOnceForAHome) {
-    const LocalServer service;
-    writeFile(home + "/services.conf", QByteArray::fromStdString("online.songs.host = " + service.url("")));
     const QString window = open({music});
     ASSERT_NE(window, "");
     QProcess second;
@@ -131,11 +130,6 @@ TEST_F(Program, RunsOnceForAHome) {
     start(second, {folder.path()});
     EXPECT_EQ(exitCodeOf(second), 2);
     EXPECT_EQ(QFileInfo(home + "/Documents"), QFileInfo(music));
-
-    start(second, {"orvan://play?target=song&id=987"});
-    EXPECT_EQ(exitCodeOf(second), 0);
-    ASSERT_TRUE(service.waitForRequests(1)); // from the first one
-    EXPECT_THAT(service.requests().front().path, HasSubstr("987"));
     EXPECT_EQ(endWith(SIGINT), 0);
 
     // One that was killed is in nobody's way.
@@ -182,10 +176,9 @@ TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
               "There is no screen for a window, so Orvan plays here.\n");
 }
 
-// What it says of its connection is read and followed by other programs. It leaves their questions to the
-// test while it has nothing to say.
+// What it says of its connection is read and followed by other programs.
 struct NetworkManager : QDBusVirtualObject {
-    explicit NetworkManager(const QVariantMap &said = {}) : properties(said) {
+    NetworkManager() {
         EXPECT_TRUE(bus.registerVirtualObject("/", this, QDBusConnection::SubPath));
         EXPECT_TRUE(bus.registerService(name));
     }
@@ -193,62 +186,70 @@ struct NetworkManager : QDBusVirtualObject {
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &question, const QDBusConnection &) override {
         questions.append(question);
-        if (question.member() == "GetAll" && !properties.isEmpty())
-            bus.send(question.createReply(properties));
-        else if (const auto wanted = properties.constFind(question.arguments().value(1).toString());
-                 question.member() == "Get" && wanted != properties.cend())
-            bus.send(question.createReply(QVariant::fromValue(QDBusVariant(*wanted))));
+        if (!isSilent)
+            answer();
         return true;
     }
-    void change(const QString &property, const QVariant &value) {
-        properties[property] = value;
+    void answer() {
+        constexpr uint ProbablyMetered = 3;
+        bus.send(questions.last().createReply(QVariant::fromValue(QDBusVariant(ProbablyMetered))));
+    }
+    void becomeFree() {
+        constexpr uint ProbablyNot = 4;
         auto signal = QDBusMessage::createSignal("/org/freedesktop/NetworkManager",
                                                  "org.freedesktop.DBus.Properties", "PropertiesChanged");
-        bus.send(signal << name << QVariantMap{{property, value}} << QStringList());
+        bus.send(signal << name << QVariantMap{{"Metered", ProbablyNot}} << QStringList());
     }
 
     const PrivateBus daemon;
     const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
     const QString name = "org.freedesktop.NetworkManager";
     QDBusConnection bus = QDBusConnection::connectToBus(address, name);
-    QVariantMap properties;
+    bool isSilent = false;
     QList<QDBusMessage> questions;
 };
 
-constexpr uint Connected = 70;
-
-TEST_F(Program, OpensWhileTheNetworkManagerIsSilentAndFollowsItLater) {
-    NetworkManager manager;
-    ASSERT_NE(open({}, {{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}}), "");
-    const auto awaitQuestions = [&](qsizetype count) {
-        return RunLoop::runUntil([&] { return manager.questions.size() >= count; });
-    };
-    ASSERT_TRUE(awaitQuestions(2)); // the first was asked with little patience
-    constexpr uint NotMetered = 2;
-    manager.bus.send(manager.questions.last().createReply(QVariant::fromValue(QDBusVariant(NotMetered))));
-    ASSERT_TRUE(awaitQuestions(3));
-    EXPECT_EQ(manager.questions.last().member(), "GetAll"); // by Qt, which waits until it is answered
-}
-
-TEST_F(Program, KnowsFromTheStartWhetherItsConnectionIsMetered) {
-    constexpr uint ProbablyMetered = 3, ProbablyNot = 4;
-    const LocalServer service;
-    writeFile(home + "/services.conf", QByteArray::fromStdString("online.songs.host = " + service.url("")));
-    NetworkManager manager({{"State", Connected}, {"Metered", ProbablyMetered}});
-    const QString song = "orvan://play?target=song&id=987";
-    const auto isAskedFrom = [&](const char *network) { // while the network manager answers, too
+// Tells the service of its network.
+class ProgramOnline : public Program {
+protected:
+    void SetUp() override {
+        Reachability::followMachine();
+        if (Reachability::status() == NetworkStatus::NotReachable)
+            GTEST_SKIP() << "This machine has no network.";
+        writeFile(home + "/services.conf",
+                  QByteArray::fromStdString("online.songs.host = " + service.url("")));
+    }
+    // Asked once more for a song until it does.
+    bool comesToTell(const char *network) {
         return RunLoop::runUntil([&] {
+            QProcess second;
+            start(second, {song});
+            EXPECT_EQ(exitCodeOf(second), 0);
             const auto requests = service.requests();
             return !requests.empty() && requests.back().path.find(network) != std::string::npos;
         });
-    };
-    start(orvan, {song}, {{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}});
-    ASSERT_TRUE(isAskedFrom("net=0"));
-    manager.change("Metered", ProbablyNot);
-    QProcess second;
-    start(second, {song});
-    EXPECT_EQ(exitCodeOf(second), 0);
-    EXPECT_TRUE(isAskedFrom("net=2"));
+    }
+
+    const LocalServer service;
+    NetworkManager manager;
+    const QMap<QString, QString> bus{{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}};
+    const QString song = "orvan://play?target=song&id=987";
+};
+
+TEST_F(ProgramOnline, OpensWhileTheNetworkManagerIsSilentAndFollowsItLater) {
+    manager.isSilent = true;
+    ASSERT_NE(open({}, bus), "");
+    ASSERT_TRUE(RunLoop::runUntil([&] { return manager.questions.size() == 2; })); // the first in a hurry
+    manager.answer();
+    EXPECT_TRUE(comesToTell("net=0"));
+}
+
+TEST_F(ProgramOnline, KnowsFromTheStartWhetherItsConnectionIsMetered) {
+    start(orvan, {song}, bus);
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !service.requests().empty(); }));
+    EXPECT_THAT(service.requests().front().path, HasSubstr("net=0"));
+    manager.becomeFree();
+    EXPECT_TRUE(comesToTell("net=2"));
 }
 
 // The desktop's side of screen readers, all on one bus. Its reader listens for where the user is.

@@ -5,12 +5,16 @@
 
 #include <QCoreApplication>
 #include <QDBusConnection>
-#include <QDBusPendingCallWatcher>
+#include <QDBusError>
+#include <QDBusMessage>
 #include <QDBusVariant>
 #include <QFileInfo>
-#include <QHostAddress>
-#include <QNetworkInformation>
 #include <QNetworkInterface>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <linux/rtnetlink.h>
+#include <netdb.h>
+#include <unistd.h>
 
 namespace {
 
@@ -34,83 +38,101 @@ void change(NetworkStatus status) {
         RunLoop::onMain({Unowned, [status] { observers().tell({}, status); }});
 }
 
-// What the network manager says. Qt takes every connection for free until that changes for the first time.
-bool isMetered = false;
-
-void readMachine() {
-    if (pretended)
-        return;
-    const auto *machine = QNetworkInformation::instance();
-    if (machine != nullptr && machine->reachability() == QNetworkInformation::Reachability::Disconnected)
-        change(NetworkStatus::NotReachable);
-    else
-        change(isMetered ? NetworkStatus::ReachableViaWWAN : NetworkStatus::ReachableViaWiFi);
+// Whether this machine knows a way to there. Nothing is sent.
+bool hasWayTo(const QByteArray &address) {
+    addrinfo wanted{}, *place = nullptr;
+    wanted.ai_flags = AI_NUMERICHOST;
+    wanted.ai_socktype = SOCK_DGRAM;
+    if (getaddrinfo(address, "9", &wanted, &place) != 0)
+        return false;
+    const int socket = ::socket(place->ai_family, place->ai_socktype | SOCK_CLOEXEC, 0);
+    const bool hasWay = connect(socket, place->ai_addr, place->ai_addrlen) == 0;
+    close(socket);
+    freeaddrinfo(place);
+    return hasWay;
 }
 
-void followMachine() {
-    using Information = QNetworkInformation;
-    // Without it, the network is taken to be there. Qt's backend for others never tells of a change.
-    if (Information::loadBackendByName(u"networkmanager"))
-        QObject::connect(Information::instance(), &Information::reachabilityChanged, readMachine);
-    readMachine();
-}
-
-class NetworkManager : public QObject {
+class Machine : public QObject {
     Q_OBJECT
 
 public:
-    using QObject::QObject;
-
-    // Qt waits half a minute for one that is there but doesn't answer. So we ask it first, and go on without
-    // it until it does.
-    void follow() {
-        constexpr int LongestWait = 500, NoLimit = std::numeric_limits<int>::max(); // ms
-        auto bus = QDBusConnection::systemBus();
-        bus.connect(name_, path_, properties_, QStringLiteral("PropertiesChanged"), this,
-                    SLOT(propertiesChanged(QString, QVariantMap)));
-        auto question = QDBusMessage::createMethodCall(name_, path_, properties_, QStringLiteral("Get"));
-        question.setAutoStartService(false);
-        question << name_ << metered_;
-        const auto answer = bus.call(question, QDBus::Block, LongestWait);
-        if (QDBusError(answer).type() != QDBusError::NoReply)
-            return begin(answer);
-        auto *late = new QDBusPendingCallWatcher(bus.asyncCall(question, NoLimit), this);
-        connect(late, &QDBusPendingCallWatcher::finished, this, [this, late] {
-            late->deleteLater();
-            begin(late->reply());
-        });
+    explicit Machine(QObject *parent) : QObject(parent) {
+        constexpr int Settled = 500; // ms: ways are replaced one by one, and names are found a little later
+        settling_.setSingleShot(true);
+        settling_.setInterval(Settled);
+        connect(&settling_, &QTimer::timeout, this, &Machine::read);
+        followWays();
+        followNetworkManager();
+        read();
     }
 
 private slots:
     void propertiesChanged(const QString &, const QVariantMap &changed) {
-        if (!changed.contains(metered_))
-            return;
-        setMetered(changed[metered_]);
-        readMachine();
+        if (changed.contains(metered_))
+            setMetered(QDBusVariant(changed[metered_]));
+    }
+    void setMetered(const QDBusVariant &answer) {
+        constexpr uint Yes = 1, ProbablyYes = 3;
+        isMetered_ = answer.variant().toUInt() == Yes || answer.variant().toUInt() == ProbablyYes;
+        settling_.start();
     }
 
 private:
-    static void setMetered(const QVariant &answer) {
-        constexpr uint Yes = 1, ProbablyYes = 3;
-        isMetered = answer.toUInt() == Yes || answer.toUInt() == ProbablyYes;
-    }
-    static void begin(const QDBusMessage &answer) {
-        setMetered(answer.arguments().value(0).value<QDBusVariant>().variant());
-        followMachine();
+    void read() {
+        // Two addresses that nobody has. Where the kernel tells nothing, the network is taken to be there.
+        const bool isOffline = tellsOfWays_ && !hasWayTo("198.51.100.1") && !hasWayTo("2001:db8::1");
+        change(isOffline    ? NetworkStatus::NotReachable
+               : isMetered_ ? NetworkStatus::ReachableViaWWAN
+                            : NetworkStatus::ReachableViaWiFi);
     }
 
-    const QString name_ = QStringLiteral("org.freedesktop.NetworkManager");
-    const QString path_ = QStringLiteral("/org/freedesktop/NetworkManager");
-    const QString properties_ = QStringLiteral("org.freedesktop.DBus.Properties");
+    // The kernel tells of each way that comes or goes, whoever manages the cards.
+    void followWays() {
+        const int kernel = socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC | SOCK_NONBLOCK, NETLINK_ROUTE);
+        sockaddr_nl wanted{};
+        wanted.nl_family = AF_NETLINK;
+        wanted.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_ROUTE | RTMGRP_IPV6_ROUTE;
+        tellsOfWays_ = bind(kernel, reinterpret_cast<const sockaddr *>(&wanted), sizeof wanted) == 0;
+        if (!tellsOfWays_)
+            return;
+        connect(new QSocketNotifier(kernel, QSocketNotifier::Read, this), &QSocketNotifier::activated, this,
+                [this, kernel] {
+                    std::array<char, 1 << 14> unread;
+                    recv(kernel, unread.data(), unread.size(), 0);
+                    settling_.start();
+                });
+    }
+
+    // It knows whether the connection is metered. One that is there but doesn't answer holds up the start by
+    // half a second at most.
+    void followNetworkManager() {
+        constexpr int LongestWait = 500, NoLimit = std::numeric_limits<int>::max(); // ms
+        const auto name = QStringLiteral("org.freedesktop.NetworkManager");
+        const auto path = QStringLiteral("/org/freedesktop/NetworkManager");
+        const auto properties = QStringLiteral("org.freedesktop.DBus.Properties");
+        auto bus = QDBusConnection::systemBus();
+        bus.connect(name, path, properties, QStringLiteral("PropertiesChanged"), this,
+                    SLOT(propertiesChanged(QString, QVariantMap)));
+        auto question = QDBusMessage::createMethodCall(name, path, properties, QStringLiteral("Get"));
+        question.setAutoStartService(false);
+        question << name << metered_;
+        const auto answer = bus.call(question, QDBus::Block, LongestWait);
+        if (QDBusError(answer).type() == QDBusError::NoReply)
+            bus.callWithCallback(question, this, SLOT(setMetered(QDBusVariant)), NoLimit);
+        else
+            setMetered(answer.arguments().value(0).value<QDBusVariant>());
+    }
+
     const QString metered_ = QStringLiteral("Metered");
+    bool tellsOfWays_ = false, isMetered_ = false;
+    QTimer settling_;
 };
 
-void followNetworkManager() {
-    (new NetworkManager(QCoreApplication::instance()))->follow();
-}
-
 } // namespace
-Q_COREAPP_STARTUP_FUNCTION(followNetworkManager)
+
+void Reachability::followMachine() {
+    new Machine(QCoreApplication::instance());
+}
 
 NetworkStatus Reachability::status() {
     return present;
@@ -127,7 +149,7 @@ unsigned Reachability::changes() {
 bool Reachability::reaches(const QUrl &url) {
     if (present != NetworkStatus::NotReachable)
         return true;
-    return !pretended && (url.host() == u"localhost" || QHostAddress(url.host()).isLoopback());
+    return !pretended && (url.host() == u"localhost" || hasWayTo(url.host().toLatin1()));
 }
 
 QString Reachability::localAddress() {

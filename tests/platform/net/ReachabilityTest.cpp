@@ -1,0 +1,67 @@
+#include "platform/net/Reachability.h"
+
+#include "platform/core/RunLoop.h"
+
+#include <QProcess>
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <net/if.h>
+#include <net/route.h>
+#include <sys/ioctl.h>
+
+namespace {
+
+char card[] = "lo";
+
+void changeWay(unsigned long change, const char *to, const char *mask) {
+    const int kernel = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    ifreq upwards{};
+    qstrncpy(upwards.ifr_name, card, IFNAMSIZ);
+    upwards.ifr_flags = IFF_UP;
+    EXPECT_EQ(ioctl(kernel, SIOCSIFFLAGS, &upwards), 0);
+    const auto place = [](const char *address) {
+        sockaddr_in numbers{};
+        numbers.sin_family = AF_INET;
+        inet_pton(AF_INET, address, &numbers.sin_addr);
+        return std::bit_cast<sockaddr>(numbers);
+    };
+    rtentry way{};
+    way.rt_dst = place(to);
+    way.rt_genmask = place(mask);
+    way.rt_flags = RTF_UP;
+    way.rt_dev = card;
+    EXPECT_EQ(ioctl(kernel, change, &way), 0);
+    close(kernel);
+}
+
+} // namespace
+
+TEST(Reachability, FollowsTheWaysThatLeadOut) {
+    // Once more in a network of its own, which is empty.
+    if (!qEnvironmentVariableIsSet("IS_ALONE")) {
+        const QStringList alone{"--map-root-user", "--net", "env", "IS_ALONE=1"};
+        if (QProcess::execute("unshare", alone + QStringList{"true"}) != 0)
+            GTEST_SKIP() << "This machine gives nobody a network of his own.";
+        const QStringList self{QCoreApplication::applicationFilePath(), "--gtest_filter=Reachability.*"};
+        EXPECT_EQ(QProcess::execute("unshare", alone + self), 0);
+        return;
+    }
+    Reachability::followMachine();
+    EXPECT_EQ(Reachability::status(), NetworkStatus::NotReachable);
+    const auto becomes = [](NetworkStatus status) {
+        return RunLoop::runUntil([&] { return Reachability::status() == status; });
+    };
+    const QUrl neighbour("http://10.9.8.7/"), outside("http://music.example/");
+    EXPECT_FALSE(Reachability::reaches(neighbour));
+    changeWay(SIOCADDRT, "10.9.8.0", "255.255.255.0");
+    EXPECT_TRUE(Reachability::reaches(neighbour));
+    EXPECT_FALSE(Reachability::reaches(outside));
+
+    for (int i = 0; i < 2; ++i) {
+        changeWay(SIOCADDRT, "0.0.0.0", "0.0.0.0");
+        EXPECT_TRUE(becomes(NetworkStatus::ReachableViaWiFi));
+        EXPECT_TRUE(Reachability::reaches(outside));
+        changeWay(SIOCDELRT, "0.0.0.0", "0.0.0.0");
+        EXPECT_TRUE(becomes(NetworkStatus::NotReachable));
+    }
+}
