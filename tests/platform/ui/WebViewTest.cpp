@@ -13,6 +13,7 @@
 #include <QInputMethodEvent>
 #include <QScopeGuard>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -1028,6 +1029,7 @@ TEST_F(WebViews, WorkersRestWhileNobodySeesTheirPage) {
 }
 
 TEST_F(WebViews, ABusyPageThatRestsEndsWithItsScreen) {
+    setsid(); // as a log-in does. In a container, the first process may have the test's own session
     page("/", "<script>const source = 'for (;;);';"
               "for (let i = 0; i < 4; ++i) new Worker(URL.createObjectURL(new Blob([source])))</script>");
     load("/");
