@@ -300,3 +300,42 @@ TEST_F(ScrollView, EachFrameShowsItFurtherOn) {
         }
     }
 }
+
+TEST_F(ScrollView, RowsKeepTheirDistancesWhileItMoves) {
+    window->setShorterSide(230); // rows begin between two pixels
+    view->setBackground(QColor(Qt::white));
+    for (int row = 0; row < 70; ++row)
+        view->add<UIView>({0, row * 28.3, 200, 12})->setBackground(QColor(Qt::black));
+    const auto shown = [&] { return hand.picture().copy(100, 0, 1, 300); };
+    auto last = shown();
+    const auto isLastMoved = [&](const QImage &next) {
+        for (int pixels = 0; pixels < 24; ++pixels)
+            if (next.copy(0, 0, 1, 270) == last.copy(0, pixels, 1, 270))
+                return true;
+        return false;
+    };
+    const auto expectWholePixels = [&](const char *what) {
+        const auto next = shown();
+        EXPECT_TRUE(isLastMoved(next)) << what << " at " << y();
+        last = next;
+    };
+    const auto follow = [&](const char *what) {
+        for (int frame = 0; frame < 120; ++frame) {
+            hand.wait(16);
+            expectWholePixels(what);
+        }
+    };
+    hand.press({100, 250});
+    for (double finger = 250; finger > 150; finger -= 1.7) {
+        hand.moveTo({100, finger}, 16);
+        expectWholePixels("under a finger");
+    }
+    hand.lift();
+    follow("gliding");
+    window->wheelTurned({100, 100}, {0, 40}, false);
+    follow("turned by a wheel");
+    for (int part = 0; part < 8; ++part) {
+        window->wheelTurned({100, 100}, {0, 3.3}, true);
+        expectWholePixels("on a touchpad");
+    }
+}

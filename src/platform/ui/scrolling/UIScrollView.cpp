@@ -1,5 +1,7 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 
+#include "platform/ui/window/Application.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -12,6 +14,16 @@ constexpr Milliseconds WheelRest{160};
 constexpr double TouchpadPull = 0.25; // past an end, of the way that it would scroll: that of the fingers
 constexpr double PageSpeed = 250;     // a faster finger turns the page
 constexpr double SlowestFling = 60;   // points a second
+
+// Rows lie between pixels, and each is painted on its nearest ones. They keep their distances on the way only
+// while all of them move by whole pixels.
+QPointF onPixels(QPointF offset, const auto &range) {
+    const auto nearest = [scale = Screen::scale()](double place, double low, double high) {
+        return std::abs(place - high) * scale < 0.5 ? high : low + std::round((place - low) * scale) / scale;
+    };
+    return {nearest(offset.x(), range.low.x(), range.high.x()),
+            nearest(offset.y(), range.low.y(), range.high.y())};
+}
 
 } // namespace
 
@@ -194,7 +206,7 @@ void UIScrollView::dragged(UIGestureRecognizer &gesture) {
             way.setX(0);
         if (!dragged_.testFlag(Qt::Vertical))
             way.setY(0);
-        moveTo(pulledIntoRange(dragStart_ - way));
+        moveTo(onPixels(pulledIntoRange(dragStart_ - way), range()));
         break;
     }
     case GestureState::Ended:
@@ -307,7 +319,10 @@ void UIScrollView::nextStep() {
     }
     const bool arrived = seconds >= travel_->seconds;
     const bool byHand = travel_->byHand;
-    const auto place = travel_->place(std::min(seconds, travel_->seconds));
+    const bool hasGoal = paging_ || !(travel_->velocity || isWheeled());
+    auto place = travel_->place(std::min(seconds, travel_->seconds));
+    if (!arrived || !hasGoal)
+        place = onPixels(place, range());
     if (!arrived)
         return moveTo(place);
     const auto formerRange = travel_->range;
@@ -352,7 +367,8 @@ void UIScrollView::scrollByWheel(QPointF, QPointF distance, bool smooth) {
     wheelGoal_ += distance;
     const auto turn = [](double way) { return way == 0 ? 0 : std::copysign(1.2 * PageSpeed, way); };
     if (smooth) {
-        moveTo(pulledIntoRange(between(nearestRest(wheelGoal_), wheelGoal_, TouchpadPull)));
+        const auto held = between(nearestRest(wheelGoal_), wheelGoal_, TouchpadPull);
+        moveTo(onPixels(pulledIntoRange(held), range()));
         return;
     }
     if (paging_) // a notch turns the page
