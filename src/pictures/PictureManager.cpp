@@ -139,9 +139,13 @@ void PictureManager::loadImage(const QString &path, const MediaItemPtr &song, QS
                 imageCaches_.covers.insert(name, image);
             done(image);
         };
-        decoding_.async(
-            [=] { return known.isNull() ? decodeSongPicture(path, *copy, pixelsToCover) : known; },
-            {lifetime_, deliver});
+        const auto decode = [=] {
+            const auto image = known.isNull() ? decodeSongPicture(path, *copy, pixelsToCover) : known;
+            if (image.isNull() && path == PictureMarker::Embedded && isOwnPictureTooLarge(*copy))
+                Notices::SuperArtworkSize.postOnMain(song);
+            return image;
+        };
+        decoding_.async(decode, {lifetime_, deliver});
     };
     decoding_.async(nameOfVersion, {lifetime_, load});
 }

@@ -22,6 +22,7 @@ struct PictureSearching {
 namespace Notices {
 inline constexpr Notice<PictureLoading> PictureLoadingFinished{u"PictureLoadingFinished"};
 inline constexpr Notice<PictureSearching> PictureSearchingFinished{u"PictureSearchingFinished"};
+inline constexpr Notice<MediaItemPtr> SuperArtworkSize{u"SuperArtworkSize"}; // its own can't be shown
 inline constexpr Notice<> ThumbnailUpdated{u"ThumbnailUpdated"};
 inline constexpr Notice<> ApplyAllEmbededPictures{u"ApplyAllEmbededPictures"};
 } // namespace Notices

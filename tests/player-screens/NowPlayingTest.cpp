@@ -331,6 +331,21 @@ TEST_F(NowPlaying, ALateLyricOrPictureNeverShowsOnTheNextSong) {
     EXPECT_TRUE(showsPicture() && hand.sees(Bundle::text("Picture Download Failed")));
 }
 
+TEST_F(NowPlaying, ASongGoesWithoutItsPictureWhenThatIsTooLarge) {
+    QImage poster(12'000, 12'000, QImage::Format_Mono);
+    poster.fill(0);
+    QBuffer cover;
+    poster.save(&cover, "PNG");
+    addSong({"Poster", "Anna", "Days"}, cover.data());
+    player().setPlayerList(nullptr, songs);
+    open();
+    play(3);
+    EXPECT_TRUE(until([&] { return hand.sees(Bundle::text("Super Large Size")); }));
+    EXPECT_FALSE(showsPicture() || songs[3]->embededPicExist());
+    EXPECT_EQ(PictureInfoOfSong::fullPictureInfoOfSong(*songs[3]).itemOfPicture(PictureMarker::Embedded),
+              nullptr);
+}
+
 TEST_F(NowPlaying, PicturesFadeIntoEachOtherHoweverQuicklyTheyChange) {
     openPaused(0);
     for (const QPointF place : {QPointF(280, 300), QPointF(20, 300)}) { // the cover, and the lyric's backdrop

@@ -56,9 +56,6 @@ protected:
         settle();
     }
 
-    QList<MediaItemPtr> songs;
-
-private:
     void addSong(const TaggedSong &tags, const QByteArray &cover = {}) {
         const auto path = Home::documents() + u'/' + tags.title + ".mp3";
         static_cast<void>(songWithCover(tags, cover));
@@ -70,4 +67,6 @@ private:
         song->setSongId(ListManager::sharedListManager().addNewMediaItem(song));
         songs.append(song);
     }
+
+    QList<MediaItemPtr> songs;
 };

@@ -94,6 +94,7 @@ private:
     void pictureLoaded(const PictureLoading &notice);
     void showPicture(const UIImage &picture, const QString &path);
     void pictureSearchFinished(const PictureSearching &notice);
+    void artworkSizeTooLarge(const MediaItemPtr &song);
 
     // MusicPlayerControllerActions.cpp
     void seekTo(int milliseconds);

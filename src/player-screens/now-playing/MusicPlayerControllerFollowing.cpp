@@ -2,6 +2,7 @@
 
 #include "account/favourites/SongsCollector.h"
 #include "foundation/settings/RaSetting.h"
+#include "library/lists/ListManager.h"
 #include "lyrics/LyricManager.h"
 #include "pictures/PictureManager.h"
 #include "platform/core/ApplicationNotices.h"
@@ -44,6 +45,7 @@ void MusicPlayerController::addObservers() {
         [this](const PictureLoading &notice) { pictureLoaded(notice); }));
     keep(Notices::PictureSearchingFinished.observe(
         [this](const PictureSearching &notice) { pictureSearchFinished(notice); }));
+    keep(Notices::SuperArtworkSize.observe([this](const MediaItemPtr &song) { artworkSizeTooLarge(song); }));
     keep(Notices::KNotificationListNotify.observe([this] { updateCollectButton(); }));
     keep(Notices::SongsCollectionChanged.observe([this] { updateCollectButton(); }));
     keep(Notices::NotificationSleepModeSatrting.observe([this] { musicPlayerView_->setSleepButton(true); }));
@@ -213,4 +215,17 @@ void MusicPlayerController::pictureSearchFinished(const PictureSearching &notice
         setTipsInfoText(Bundle::text("No Picture Searched"));
     else
         lyricCommands_.popupPictureChangePanel(notice.pictureInfoOfSong, notice.searchDefaultText);
+}
+
+// From now on it goes without, and the picture isn't offered any more.
+void MusicPlayerController::artworkSizeTooLarge(const MediaItemPtr &song) {
+    if (!song->embededPicExist())
+        return; // the player's bar has asked for it, too
+    PictureInfoOfSong::changeCacheFile(song->identifier(), [](PictureInfoOfSong &record) {
+        record.removeCacheItemWithPictureName(PictureMarker::Embedded);
+        record.use({PictureMarker::None});
+    });
+    song->setEmbededPicExist(false);
+    ListManager::sharedListManager().updateSongInfo(song->songId(), false);
+    setTipsInfoText(Bundle::text("Super Large Size"));
 }
