@@ -214,7 +214,6 @@ TEST(OnlineHome, SurvivesALyingServiceAndBeingLeftWhileItLoads) {
             on.back();
         }
     }
-    std::ignore = on.service.takeComplaints(); // it is asked for the pictures that it made up
 }
 
 TEST(NewSongs, AllPagesComeOnceAndAWeekGoesOnOverThem) {
