@@ -301,11 +301,22 @@ TEST_F(ScrollView, EachFrameShowsItFurtherOn) {
     }
 }
 
-TEST_F(ScrollView, RowsKeepTheirDistancesWhileItMoves) {
-    window->setShorterSide(230); // rows begin between two pixels
+class ScrollViewOfRows : public ScrollView, public testing::WithParamInterface<std::pair<int, double>> {
+protected:
+    struct Drawn : UIView {
+        void drawRect(QPainter &painter, const QRectF &) override { painter.fillRect(bounds(), Qt::black); }
+    };
+};
+
+TEST_P(ScrollViewOfRows, KeepsTheirDistancesWhileItMoves) {
+    const auto [shorterSide, rowHeight] = GetParam();
+    window->setShorterSide(shorterSide);
     view->setBackground(QColor(Qt::white));
     for (int row = 0; row < 70; ++row)
-        view->add<UIView>({0, row * 28.3, 200, 12})->setBackground(QColor(Qt::black));
+        if (row % 2 == 0)
+            view->add<Drawn>({0, row * rowHeight, 200, 12});
+        else
+            view->add<UIView>({0, row * rowHeight, 200, 12})->setBackground(QColor(Qt::black));
     const auto shown = [&] { return hand.picture().copy(100, 0, 1, 300); };
     auto last = shown();
     const auto isLastMoved = [&](const QImage &next) {
@@ -339,3 +350,6 @@ TEST_F(ScrollView, RowsKeepTheirDistancesWhileItMoves) {
         expectWholePixels("on a touchpad");
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(BetweenPixels, ScrollViewOfRows, testing::Values(std::pair(230, 28.3)));
+INSTANTIATE_TEST_SUITE_P(HalfwayBetweenPixels, ScrollViewOfRows, testing::Values(std::pair(256, 26.0)));

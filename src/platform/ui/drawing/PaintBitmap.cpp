@@ -13,7 +13,7 @@ void paintBitmap(QPainter &painter, const QRectF &rect, const QImage &pixels) {
 
 void paintOnPixels(QPainter &painter, const QRectF &rect, const QImage &pixels) {
     const auto toDevice = painter.deviceTransform();
-    const auto place = toDevice.mapRect(rect);
+    const auto place = toDevice.mapRect(rect).translated(PastHalfway, PastHalfway);
     const bool fitsPixels = toDevice.type() <= QTransform::TxScale && toDevice.m11() > 0 &&
                             toDevice.m22() > 0 && place.size().toSize() == pixels.size();
     paintBitmap(painter,

@@ -66,10 +66,9 @@ QRectF nearestPixels(const QRectF &area, const QPointF &origin, double scale) {
 // Half a point is a thin line on every screen, wherever it lies.
 QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
     const auto toDevice = painter.deviceTransform();
-    const auto pixels = toDevice.mapRect(rect);
-    if (rect.isEmpty() || toDevice.type() > QTransform::TxScale ||
-        std::min(pixels.width(), pixels.height()) >= 1)
+    if (rect.isEmpty() || toDevice.type() > QTransform::TxScale)
         return rect;
+    const auto pixels = toDevice.mapRect(rect).translated(PastHalfway, PastHalfway);
     const auto place = [](double from, double length) {
         return length >= 1 ? std::pair(from, length) : std::pair(std::floor(from), 1.0);
     };
