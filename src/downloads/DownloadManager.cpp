@@ -91,8 +91,9 @@ void DownloadManager::takeFreeName(RequestInfo &task) const {
 void DownloadManager::pauseRequest(const RequestInfo &task) {
     const auto self = shared_from_this();
     const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored || !(cancelRequest(*stored) || isWaiting(*stored)))
+    if (!stored || stored->state == Paused)
         return;
+    cancelRequest(*stored);
     setDownloadState(stored, Paused);
     tellWhenIdle();
 }

@@ -819,17 +819,28 @@ TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
     expectStored(1001, original(1001));
 }
 
-TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
-    service.setTrouble(Trouble::Failing, "/files/");
-    service.setTrouble(Trouble::Slow, "/v2/");
-    download(1001);
-    ASSERT_TRUE(await([&] { return !service.calls("/v2/").isEmpty(); }));
-    queue().stopQueue(User);
-    bool answered = false;
-    const Observation answer = Notices::OMMessage_GetUrlListBySongId.observe([&] { answered = true; });
-    service.setTrouble(Trouble::None, "/v2/");
-    ASSERT_TRUE(await([&] { return answered; }));
-    EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::None);
+TEST_F(Downloads, ThatArePausedOrDeletedWhileTheirAddressIsAskedForStaySo) {
+    service.serve("/expired", {.status = 403});
+    for (const bool isDeleted : {false, true}) {
+        service.setTrouble(Trouble::Slow, "/v2/");
+        const auto calls = service.calls("/v2/").size();
+        const auto stale = task(1001);
+        stale->urlString = service.url("/expired");
+        queue().addRequest(stale, User);
+        queue().startQueue(User);
+        ASSERT_TRUE(await([&] { return service.calls("/v2/").size() > calls; }));
+        if (isDeleted)
+            queue().stopQueue(User);
+        else
+            queue().pauseQueue(User);
+        bool answered = false;
+        const Observation answer = Notices::OMMessage_GetUrlListBySongId.observe([&] { answered = true; });
+        service.setTrouble(Trouble::None, "/v2/");
+        ASSERT_TRUE(await([&] { return answered; }));
+        EXPECT_EQ(stale->state, isDeleted ? Removed : Paused);
+        EXPECT_EQ(storage().stateOfOnlineSongId(1001), isDeleted ? OfflineState::None : OfflineState::Queued);
+        queue().stopQueue(User);
+    }
 }
 
 TEST_F(Downloads, AreNotMadeOfHalfASongThatWasStreamedUnlessThereIsNoMore) {
