@@ -157,7 +157,8 @@ void DownloadManager::pauseAllRequestForNetChanged() {
                PausedForNetwork);
 }
 
-void DownloadManager::pauseWhere(bool (*isMeant)(const RequestInfo &), DownloadState reason) {
+void DownloadManager::pauseWhere(const std::function<bool(const RequestInfo &)> &isMeant,
+                                 DownloadState reason) {
     const auto self = shared_from_this();
     const bool wasUnderWay = !requests_.isEmpty();
     downloadQueue_.setSuspended(true);
@@ -168,7 +169,7 @@ void DownloadManager::pauseWhere(bool (*isMeant)(const RequestInfo &), DownloadS
         }
     }
     if (wasUnderWay)
-        tellWhenIdle();
+        start(); // the others
 }
 
 bool DownloadManager::resume() {

@@ -81,7 +81,7 @@ private:
     void setDownloadState(const RequestInfoPtr &task, DownloadState state);
     [[nodiscard]] bool needsFreeName(const RequestInfo &task) const;
     void takeFreeName(RequestInfo &task) const;
-    void pauseWhere(bool (*isMeant)(const RequestInfo &), DownloadState reason);
+    void pauseWhere(const std::function<bool(const RequestInfo &)> &isMeant, DownloadState reason);
     void resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted);
     bool cancelRequest(const RequestInfo &task);
     void removeFromList(const RequestInfoPtr &task, DownloadState state);

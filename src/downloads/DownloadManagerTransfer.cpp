@@ -290,10 +290,13 @@ void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) 
         unanswered_.insert(task->requestInfoID());
     setDownloadState(task, Failed);
     if (unanswered_.size() >= TasksUntilAway && tasksWaitForService) {
-        // All wait, in place of failing one after the other.
+        // All there wait, in place of failing one after the other.
         unanswered_.clear();
         leftBehind_.clear();
-        pauseAllRequestForNetChanged();
+        const auto isThere = [server = task->server()](const RequestInfo &other) {
+            return (other.isUnderWay() || other.hasNoAnswer()) && other.server() == server;
+        };
+        pauseWhere(isThere, PausedForNetwork);
         tasksWaitForService();
     }
     tellWhenIdle();

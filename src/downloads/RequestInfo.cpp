@@ -43,6 +43,10 @@ QString RequestInfo::requestInfoID() const {
     return storedId_ == u"-1" ? storedId_ + urlString : storedId_;
 }
 
+QString RequestInfo::server() const {
+    return QUrl(urlString).authority();
+}
+
 int RequestInfo::songId() const {
     return static_cast<int>(Values::integer(storedId_));
 }

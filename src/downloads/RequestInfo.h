@@ -54,6 +54,7 @@ public:
     // What tells tasks apart: the id, or "-1" and the address while it has none.
     [[nodiscard]] QString requestInfoID() const;
     void setRequestInfoID(const QString &id) { storedId_ = id; }
+    [[nodiscard]] QString server() const;
     [[nodiscard]] int songId() const; // at the music service; not above 0 for what comes from elsewhere
 
     void moveTo(const RequestInfo &fresh); // the same file at another address
