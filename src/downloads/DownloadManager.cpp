@@ -108,12 +108,14 @@ void DownloadManager::letWaitForNetwork(const RequestInfo &task) {
 
 bool DownloadManager::resumeRequest(const RequestInfo &task, bool isNext) {
     const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored || stored->state == Started || stored->state == Receiving)
+    if (!stored)
         return false;
-    if (!requests_.contains(stored->requestInfoID())) {
-        newRequest(stored, isNext);
-        setDownloadState(stored, Waiting);
-    }
+    const auto request = requests_.value(stored->requestInfoID());
+    if (request && request->url == QUrl(stored->urlString))
+        return stored->state == Waiting;
+    cancelRequest(*stored); // the song has moved
+    newRequest(stored, isNext);
+    setDownloadState(stored, Waiting);
     return true;
 }
 
@@ -279,9 +281,10 @@ void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
 }
 
 void DownloadManager::tellWhenIdle() {
-    if (!requests_.isEmpty() || !requestQueueDidFinished)
+    const auto isBeside = [this](const auto &request) { return downloadQueue_.isBeside(request); };
+    if (!std::ranges::all_of(requests_, isBeside) || !requestQueueDidFinished)
         return;
-    downloadQueue_.setSuspended(true);
+    downloadQueue_.setSuspended(requests_.isEmpty());
     requestQueueDidFinished();
 }
 

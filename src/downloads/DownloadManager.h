@@ -13,7 +13,8 @@
 class DownloadManagerDelegate {
 public:
     virtual ~DownloadManagerDelegate() = default;
-    virtual void updateProgress(const RequestInfoPtr &) {} // each change, and before the two below
+    virtual void updateProgress(const RequestInfoPtr &) {}     // each change, and before the two below
+    virtual void staysWithoutAnswer(const RequestInfoPtr &) {} // for some seconds: others go on beside it
     virtual void downloadFinished(const RequestInfoPtr &, const QString & /*path*/) {}
     virtual void downloadFailed(const RequestInfoPtr &, const QString & /*path*/) {}
 };
@@ -29,8 +30,9 @@ public:
 
     DownloadManager(int priority, const QString &folder);
 
-    Deferred<> requestQueueDidFinished; // nothing is under way any more
-    // Several tasks in a row got no answer. All wait for a file to come, or a call of resumeWhatWaits.
+    Deferred<> requestQueueDidFinished; // nothing is under way any more, but for what has no answer
+    // Several tasks in a row got no answer. All at that server wait for a file to come, or a call of
+    // resumeWhatWaits.
     Deferred<> tasksWaitForService;
 
     void setDownloadDirectory(const QString &folder) { folder_ = folder; }
@@ -91,6 +93,7 @@ private:
     // From a task's request to its file: DownloadManagerTransfer.cpp.
     void newRequest(const RequestInfoPtr &task, bool isNext = false);
     void requestStarted(const RequestInfoPtr &task, HttpRequest &request);
+    void letOthersBegin();
     void didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);
     [[nodiscard]] bool holdsUpOthers(const RequestInfo &task);
@@ -116,6 +119,7 @@ private:
     QList<RequestInfoPtr> unstored_; // whole, but a delegate has yet to store that
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
     QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
+    Timer silence_;            // until those that have no answer let others begin
     QSet<QString> unanswered_; // the tasks that got no answer since a file last came
     QSet<QString> leftBehind_; // files have come since these got none; until the service is away again
     QHash<QString, qint64> brokenOffAt_; // the furthest

@@ -15,6 +15,8 @@ constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead serv
 constexpr qint64 WorthGoingOn = 64 << 10;
 constexpr qint64 UsualFile = 16 << 20; // while nobody tells its size
 
+constexpr auto LongSilence = std::chrono::seconds(3);
+constexpr auto MostSilent = 5;                         // after a hole in the line all answer together
 constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
 
 enum HttpStatus { Whole = 200, Part = 206, Expired = 403, NothingLeft = 416 };
@@ -112,6 +114,24 @@ void DownloadManager::newRequest(const RequestInfoPtr &task, bool isNext) {
 void DownloadManager::requestStarted(const RequestInfoPtr &task, HttpRequest &) {
     if (task->state == Waiting)
         setDownloadState(task, Started);
+    silence_ = RunLoop::after(LongSilence, [this] { letOthersBegin(); });
+}
+
+// A server may be slow to answer, or never do.
+void DownloadManager::letOthersBegin() {
+    const auto self = shared_from_this();
+    const auto isBeside = [this](const auto &request) { return downloadQueue_.isBeside(request); };
+    for (const auto all = tasks_; const auto &task : all) {
+        const auto request = requests_.value(task->requestInfoID());
+        if (task->state != Started || isBeside(request))
+            continue;
+        if (std::ranges::count_if(requests_, isBeside) < MostSilent)
+            downloadQueue_.letOthersBegin(request);
+        for (const auto delegates = delegates_; const auto &held : delegates)
+            if (const auto delegate = held.lock())
+                delegate->staysWithoutAnswer(task);
+    }
+    tellWhenIdle();
 }
 
 void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request) {

@@ -208,6 +208,12 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
         Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
 }
 
+// The song may have moved.
+void OfflineStorage::staysWithoutAnswer(const RequestInfoPtr &task) {
+    if (task->songId() > 0 && !songIdsForHasRequestUrls_.contains(task->songId()))
+        askForAddress(task);
+}
+
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
     downloadFolder_.watch();
     const int id = lastOfflinedSongId_ = task->songId();
@@ -248,19 +254,27 @@ void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks
                 giveUp(*task);
             continue;
         }
-        requestInfoForRequestUrl_.insert(id, task);
-        // Later: the answer may come inside the call, and others have yet to hear of the failure.
-        RunLoop::onMain({self_, [id] { OnlineMusicManager::getInstance().requestDownloadUrl(id, false); }});
+        askForAddress(task);
     }
+}
+
+void OfflineStorage::askForAddress(const RequestInfoPtr &task) {
+    const int id = task->songId();
+    requestInfoForRequestUrl_.insert(id, task);
+    // Later: the answer may come inside the call, and others have yet to hear of the failure.
+    RunLoop::onMain({self_, [id] { OnlineMusicManager::getInstance().requestDownloadUrl(id, false); }});
 }
 
 void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
     const auto failed = answer.isFromCache ? nullptr : requestInfoForRequestUrl_.take(answer.onlineSongId);
     if (!failed)
         return;
+    const auto *choice = pickDownloadUrl(answer.url_list, *failed);
+    const bool isElsewhere = choice && QUrl(choice->url).authority() != failed->server();
+    if (failed->state == DownloadState::Started && !isElsewhere)
+        return; // it may still get its answer there
     if (answer.isUnanswered)
         return waitForService(failed);
-    const auto *choice = pickDownloadUrl(answer.url_list, *failed);
     if (!choice)
         return giveUp(*failed);
 
@@ -271,7 +285,6 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
         fresh->fileName() == failed->fileName()) {
         // The same file at another address: what has arrived of it is still good. One that was
         // refused is next, since an address may hold for some minutes only.
-        const bool isElsewhere = QUrl(failed->urlString).authority() != QUrl(fresh->urlString).authority();
         failed->moveTo(*fresh);
         if (failed->state == DownloadState::PausedForNetwork && !isElsewhere)
             return; // with the others, as their server gives no answer

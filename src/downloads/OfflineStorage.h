@@ -60,9 +60,11 @@ private:
     OfflineStorage();
 
     void updateProgress(const RequestInfoPtr &task) override;
+    void staysWithoutAnswer(const RequestInfoPtr &task) override;
     void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
     void downloadUrlReceived(const UrlListAnswer &answer);
+    void askForAddress(const RequestInfoPtr &task);
     void giveUp(const RequestInfo &task);
     void waitForService(const RequestInfoPtr &task);
     void stopAutoDownloadsWhere(const std::function<bool(RequestInfo &)> &isMeant);

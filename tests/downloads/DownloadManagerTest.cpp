@@ -218,6 +218,23 @@ TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     EXPECT_EQ(server.requests().size(), 2);
 }
 
+// After a hole in the line they would all come at once.
+TEST_F(Transfer, LetsOnlySomeGoOnBesideThoseWithoutAnAnswer) {
+    server.answer("/file", {.silent = true});
+    for (int number = 1; number < 9; ++number) {
+        const auto other = std::make_shared<RequestInfo>();
+        other->urlString = file->urlString + '?' + QString::number(number);
+        manager->addRequest(other, false);
+    }
+    manager->resume();
+    for (std::size_t silent = 1; silent <= 6; ++silent) {
+        ASSERT_TRUE(await([&] { return server.requests().size() == silent; }));
+        clock.advance(std::chrono::seconds(3));
+    }
+    RunLoop::settle();
+    EXPECT_EQ(server.requests().size(), 6);
+}
+
 TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
     server.answer("/file", {.body = first, .holdAfter = 20000});
     int idle = 0;

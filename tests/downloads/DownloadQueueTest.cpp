@@ -304,7 +304,7 @@ TEST_F(Downloads, ThatDripLetTheOthersGoFirstAndGoOn) {
     const auto passTimeWith = [&](const RequestInfoPtr &task) {
         const qint64 before = task->downloadedFileSize;
         EXPECT_TRUE(await([&] { return task->state != Receiving || task->downloadedFileSize > before; }));
-        clock.advance(10s);
+        clock.advance(2s); // the next one mustn't seem to be silent
     };
     for (const int id : {1001, 1002})
         drip(id);
@@ -326,10 +326,11 @@ TEST_F(Downloads, ThatDripLetTheOthersGoFirstAndGoOn) {
         drip(id);
         dripping.append(download(id));
     }
-    for (int time = 0; time < 50; ++time)
-        for (const auto &task : std::as_const(dripping))
-            if (task->state == Receiving)
-                passTimeWith(task);
+    const auto runs = [](const RequestInfoPtr &task) { return task->state == Receiving; };
+    for (int time = 0; time < 250; ++time) {
+        ASSERT_TRUE(await([&] { return std::ranges::any_of(dripping, runs); }));
+        passTimeWith(*std::ranges::find_if(dripping, runs));
+    }
     EXPECT_GE(std::ranges::count(more, 0, turns), 2);
     queue().pauseQueue(User);
     for (const int id : more)
@@ -398,6 +399,39 @@ TEST_F(Downloads, AtDeadAddressesDoNotHoldUpTheOthers) {
     }));
     expectStored(1001, original(1001));
     expectStored(1002, original(1002));
+}
+
+TEST_F(Downloads, AtAServerThatIsGoneHoldUpNeitherOthersNorThoseThatHaveMoved) {
+    LocalServer silent;
+    silent.answerOthers([](const LocalServer::Request &) { return LocalServer::Answer{.silent = true}; });
+    int id = 1001;
+    for (const std::string &server : {LocalServer::refusingUrl(), silent.url("/")}) {
+        const int last = id + 9;
+        const auto add = [&](int song, DownloadPriority priority, bool isGone, bool hasId = true) {
+            const auto made = task(song);
+            if (isGone)
+                made->urlString = QString::fromStdString(server) + QString::number(song);
+            if (!hasId)
+                made->setRequestInfoID("-1");
+            queue().addRequest(made, priority);
+        };
+        for (int link = 1; link <= 4; ++link)
+            add(link + 1000, User, true, false);
+        for (int song = id; song <= last; ++song)
+            add(song, song > last - 2 ? Automatic : User, song < id + 5);
+        queue().startQueue(User);
+        // The clock stands still, but for the moment after which a server counts as silent.
+        std::size_t asked = 0;
+        for (; id <= last; ++id)
+            ASSERT_TRUE(await([&] {
+                if (const auto requests = silent.requests().size(); requests > asked) {
+                    asked = requests;
+                    clock.advance(3s);
+                }
+                return storage().stateOfOnlineSongId(id) == OfflineState::Stored;
+            })) << id;
+        queue().stopQueue(User);
+    }
 }
 
 TEST_F(Downloads, WithoutASongsIdNeverTakeAnothersFile) {
