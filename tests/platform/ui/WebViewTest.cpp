@@ -1106,15 +1106,16 @@ TEST_F(WebViews, GoesWhereItMayAndLoadsNothingWithoutTheNetwork) {
     page("/",
          "<button style='width:300px;height:60px' onclick=\"location = 'touched'\">go</button><p id=p></p>"
          "<script>setTimeout(() => location = 'refused', 50); setInterval(() => fetch('more')"
-         ".then(() => p.textContent = 'more', () => p.textContent = 'no more'), 50)</script>");
-    page("/more", "more");
+         ".then(() => p.textContent = 'loads', () => p.textContent = 'fails'), 50)</script>");
+    page("/more", "");
     page("/touched", "touched");
     log->refused << "/refused";
     load("/");
-    EXPECT_TRUE(comesToRead("more"));
+    EXPECT_TRUE(comesToRead("loads"));
     web->setMayUseNetwork(false);
-    EXPECT_TRUE(comesToRead("no more"));
+    EXPECT_TRUE(comesToRead("fails"));
     web->setMayUseNetwork(true);
+    EXPECT_TRUE(comesToRead("loads"));
     hand.tap({100, 70});
     EXPECT_TRUE(comesToRead("touched"));
     EXPECT_EQ(log->causes["/refused"], WebNavigation::ByPage);
