@@ -281,8 +281,8 @@ void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
 }
 
 void DownloadManager::tellWhenIdle() {
-    const auto isBeside = [this](const auto &request) { return downloadQueue_.isBeside(request); };
-    if (!std::ranges::all_of(requests_, isBeside) || !requestQueueDidFinished)
+    const auto isSilent = [](const auto &request) { return request->letsOthersBegin.load(); };
+    if (!std::ranges::all_of(requests_, isSilent) || !requestQueueDidFinished)
         return;
     downloadQueue_.setSuspended(requests_.isEmpty());
     requestQueueDidFinished();

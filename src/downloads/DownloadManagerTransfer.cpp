@@ -120,22 +120,23 @@ void DownloadManager::requestStarted(const RequestInfoPtr &task, HttpRequest &) 
 // A server may be slow to answer, or never do.
 void DownloadManager::letOthersBegin() {
     const auto self = shared_from_this();
-    const auto isBeside = [this](const auto &request) { return downloadQueue_.isBeside(request); };
+    const auto isSilent = [](const auto &request) { return request->letsOthersBegin.load(); };
     for (const auto all = tasks_; const auto &task : all) {
         const auto request = requests_.value(task->requestInfoID());
-        if (task->state != Started || isBeside(request))
+        if (task->state != Started || isSilent(request))
             continue;
-        if (std::ranges::count_if(requests_, isBeside) < MostSilent)
-            downloadQueue_.letOthersBegin(request);
+        request->letsOthersBegin = std::ranges::count_if(requests_, isSilent) < MostSilent;
         for (const auto delegates = delegates_; const auto &held : delegates)
             if (const auto delegate = held.lock())
                 delegate->staysWithoutAnswer(task);
     }
+    downloadQueue_.setSuspended(false);
     tellWhenIdle();
 }
 
 void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request) {
     const auto &answer = request.answer();
+    request.letsOthersBegin = false;
     if (answer.status != Whole && answer.status != Part && answer.status != NothingLeft)
         return;
     if (answer.partialSize == 0) {

@@ -5,6 +5,7 @@
 #include "support/TaggedSong.h"
 
 #include <QThread>
+#include <future>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -233,6 +234,33 @@ TEST_F(Transfer, LetsOnlySomeGoOnBesideThoseWithoutAnAnswer) {
     }
     RunLoop::settle();
     EXPECT_EQ(server.requests().size(), 6);
+}
+
+// Or a slow line is shared by more and more of them, and none comes to its end.
+TEST_F(Transfer, HoldsUpTheNextOneAgainOnceItsLateAnswerComes) {
+    std::promise<void> late;
+    server.answer("/file", [&, isDue = late.get_future().share()](const LocalServer::Request &request) {
+        if (request.path != "/file")
+            return LocalServer::Answer{.silent = true};
+        isDue.wait();
+        return LocalServer::Answer{.body = first, .holdAfter = 20000};
+    });
+    for (const auto *query : {"?second", "?third"}) {
+        const auto other = std::make_shared<RequestInfo>();
+        other->urlString = file->urlString + query;
+        manager->addRequest(other, false);
+    }
+    manager->resume();
+    ASSERT_TRUE(await([&] { return file->state == Started && server.requests().size() == 1; }));
+    clock.advance(std::chrono::seconds(3));
+    ASSERT_TRUE(await([&] { return manager->requestInfoArray()[1]->state == Started; }));
+    late.set_value();
+    ASSERT_TRUE(await([&] { return file->state == Receiving; }));
+    clock.advance(std::chrono::seconds(3));
+    RunLoop::settle();
+    EXPECT_EQ(manager->requestInfoArray()[2]->state, Waiting);
+    manager->stopRequest(file->requestInfoID());
+    EXPECT_TRUE(await([&] { return server.requests().size() == 3; }));
 }
 
 TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {

@@ -2,6 +2,8 @@
 
 #include "platform/net/HttpTransfer.h"
 
+#include <algorithm>
+
 using Request = std::shared_ptr<HttpRequest>;
 
 struct HttpQueue::State : std::enable_shared_from_this<State> {
@@ -9,7 +11,6 @@ struct HttpQueue::State : std::enable_shared_from_this<State> {
 
     std::mutex lock; // guards what follows
     QList<Request> running;
-    QList<Request> beside; // they run, too, but don't count
     QList<Request> waiting;
     int most;
     bool suspended = true;
@@ -20,7 +21,7 @@ struct HttpQueue::State : std::enable_shared_from_this<State> {
         Request left; // may be the last one who holds it
         {
             const std::lock_guard guard(lock);
-            for (auto *list : {&running, &beside, &waiting})
+            for (auto *list : {&running, &waiting})
                 for (qsizetype i = 0; i < list->size(); ++i)
                     if (list->at(i).get() == request)
                         left = list->takeAt(i--);
@@ -33,7 +34,8 @@ struct HttpQueue::State : std::enable_shared_from_this<State> {
             Request next;
             {
                 const std::lock_guard guard(lock);
-                if (suspended || waiting.isEmpty() || running.size() >= most)
+                const auto counts = [](const Request &request) { return !request->letsOthersBegin; };
+                if (suspended || waiting.isEmpty() || std::ranges::count_if(running, counts) >= most)
                     return;
                 next = waiting.takeFirst();
                 running.append(next);
@@ -53,7 +55,7 @@ struct HttpQueue::State : std::enable_shared_from_this<State> {
                  request);
         const bool empty = [this] {
             const std::lock_guard guard(lock);
-            return running.isEmpty() && beside.isEmpty() && waiting.isEmpty();
+            return running.isEmpty() && waiting.isEmpty();
         }();
         if (owner && empty)
             call(owner->queueFinished);
@@ -98,21 +100,6 @@ void HttpQueue::add(const Request &request, bool isNext) {
     state_->beginNext();
 }
 
-void HttpQueue::letOthersBegin(const Request &request) {
-    {
-        const std::lock_guard guard(state_->lock);
-        if (!state_->running.removeOne(request))
-            return;
-        state_->beside.append(request);
-    }
-    state_->beginNext();
-}
-
-bool HttpQueue::isBeside(const Request &request) const {
-    const std::lock_guard guard(state_->lock);
-    return state_->beside.contains(request);
-}
-
 void HttpQueue::setSuspended(bool suspended) {
     {
         const std::lock_guard guard(state_->lock);
@@ -143,5 +130,5 @@ void HttpQueue::cancelAll() {
 
 QList<Request> HttpQueue::requests() const {
     const std::lock_guard guard(state_->lock);
-    return state_->running + state_->beside + state_->waiting;
+    return state_->running + state_->waiting;
 }

@@ -25,10 +25,6 @@ public:
 
     void add(const std::shared_ptr<HttpRequest> &request, bool isNext = false); // before those that wait
 
-    // One that runs goes on beside the others, and no longer holds them up.
-    void letOthersBegin(const std::shared_ptr<HttpRequest> &request);
-    bool isBeside(const std::shared_ptr<HttpRequest> &request) const;
-
     // A suspended queue begins nothing new; what runs goes on.
     void setSuspended(bool suspended);
     bool isSuspended() const;

@@ -10,6 +10,7 @@
 #include <QMap>
 #include <QUrl>
 #include <QVariantMap>
+#include <atomic>
 #include <functional>
 
 class HttpQueue;
@@ -66,6 +67,9 @@ public:
     // thread.
     qint64 leastBytes = 0;
     std::function<bool(const QByteArray &beginning)> isErrorPage = [](const QByteArray &) { return false; };
+
+    // While it is so, the queue doesn't count it among those that run; may change at any time.
+    std::atomic<bool> letsOthersBegin = false;
 
     // Whom to tell; may change at any time on the main thread.
     Callback started;
