@@ -9,7 +9,9 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QFileInfo>
+#include <QHostAddress>
 #include <QNetworkInterface>
+#include <QNetworkProxyFactory>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <linux/rtnetlink.h>
@@ -52,6 +54,13 @@ bool hasWayTo(const QByteArray &address) {
     return hasWay;
 }
 
+// Only it knows its own way out. One on this machine has none but ours.
+bool asksNeighbourForAll() {
+    const QNetworkProxyQuery anywhere(QUrl(QStringLiteral("http://198.51.100.1/")));
+    const auto proxy = QNetworkProxyFactory::proxyForQuery(anywhere).value(0).hostName();
+    return !proxy.isEmpty() && proxy != u"localhost" && !QHostAddress(proxy).isLoopback();
+}
+
 class Machine : public QObject {
     Q_OBJECT
 
@@ -74,13 +83,19 @@ private slots:
     void setMetered(const QDBusVariant &answer) {
         constexpr uint Yes = 1, ProbablyYes = 3;
         isMetered_ = answer.variant().toUInt() == Yes || answer.variant().toUInt() == ProbablyYes;
-        settling_.start();
+        readSoon();
     }
 
 private:
+    // However many changes follow.
+    void readSoon() {
+        if (!settling_.isActive())
+            settling_.start();
+    }
     void read() {
         // Two addresses that nobody has. Where the kernel tells nothing, the network is taken to be there.
-        const bool isOffline = tellsOfWays_ && !hasWayTo("198.51.100.1") && !hasWayTo("2001:db8::1");
+        const bool isOffline =
+            tellsOfWays_ && !hasWayTo("198.51.100.1") && !hasWayTo("2001:db8::1") && !asksNeighbourForAll();
         change(isOffline    ? NetworkStatus::NotReachable
                : isMetered_ ? NetworkStatus::ReachableViaWWAN
                             : NetworkStatus::ReachableViaWiFi);
@@ -99,7 +114,7 @@ private:
                 [this, kernel] {
                     std::array<char, 1 << 14> unread;
                     recv(kernel, unread.data(), unread.size(), 0);
-                    settling_.start();
+                    readSoon();
                 });
     }
 

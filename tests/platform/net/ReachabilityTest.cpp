@@ -46,10 +46,16 @@ TEST(Reachability, FollowsTheWaysThatLeadOut) {
         EXPECT_EQ(QProcess::execute("unshare", alone + self), 0);
         return;
     }
+    for (const auto *proxy : {"http_proxy", "HTTP_PROXY"})
+        qunsetenv(proxy);
     Reachability::followMachine();
     EXPECT_EQ(Reachability::status(), NetworkStatus::NotReachable);
-    const auto becomes = [](NetworkStatus status) {
-        return RunLoop::runUntil([&] { return Reachability::status() == status; });
+    const auto becomes = [](NetworkStatus status) { // while other ways come and go
+        return RunLoop::runUntil([&] {
+            for (const auto change : {SIOCADDRT, SIOCDELRT})
+                changeWay(change, "10.1.0.0", "255.255.0.0");
+            return Reachability::status() == status;
+        });
     };
     const QUrl neighbour("http://10.9.8.7/"), outside("http://music.example/");
     EXPECT_FALSE(Reachability::reaches(neighbour));
@@ -64,4 +70,6 @@ TEST(Reachability, FollowsTheWaysThatLeadOut) {
         changeWay(SIOCDELRT, "0.0.0.0", "0.0.0.0");
         EXPECT_TRUE(becomes(NetworkStatus::NotReachable));
     }
+    qputenv("http_proxy", "http://10.9.8.7:3128");
+    EXPECT_TRUE(becomes(NetworkStatus::ReachableViaWiFi));
 }
