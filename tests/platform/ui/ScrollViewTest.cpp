@@ -1,4 +1,5 @@
 #include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 #include "support/Hand.h"
 
@@ -306,6 +307,29 @@ protected:
     struct Drawn : UIView {
         void drawRect(QPainter &painter, const QRectF &) override { painter.fillRect(bounds(), Qt::black); }
     };
+    struct Painted : UIView {
+        void paintContent(QPainter &painter) override { painter.fillRect(bounds(), Qt::black); }
+    };
+
+    // Rows are black in five ways.
+    void addRow(int row, const QRectF &place) {
+        const auto black = UIImage::draw(
+            place.size(), [&](QPainter &painter) { painter.fillRect(QRectF({}, place.size()), Qt::black); });
+        switch (row / 2 % 5) {
+        case 0:
+            return view->add<UIView>(place)->setBackground(QColor(Qt::black));
+        case 1:
+            return static_cast<void>(view->add<Drawn>(place));
+        case 2:
+            return static_cast<void>(view->add<Painted>(place));
+        case 3:
+            return view->add<UIImageView>(place)->setImage(black);
+        default:
+            const auto clip = view->add<UIView>(place);
+            clip->setClipsToBounds(true);
+            clip->add<UIView>({0, -20, 200, 60})->setBackground(QColor(Qt::black));
+        }
+    }
 };
 
 TEST_P(ScrollViewOfRows, KeepsTheirDistancesWhileItMoves) {
@@ -313,10 +337,7 @@ TEST_P(ScrollViewOfRows, KeepsTheirDistancesWhileItMoves) {
     window->setShorterSide(shorterSide);
     view->setBackground(QColor(Qt::white));
     for (int row = 0; row < 70; ++row)
-        if (row % 2 == 0)
-            view->add<Drawn>({0, row * rowHeight, 200, 12});
-        else
-            view->add<UIView>({0, row * rowHeight, 200, 12})->setBackground(QColor(Qt::black));
+        addRow(row, {0, row * rowHeight, 200, 12});
     const auto shown = [&] { return hand.picture().copy(100, 0, 1, 300); };
     auto last = shown();
     const auto isLastMoved = [&](const QImage &next) {

@@ -137,10 +137,7 @@ double scaleOf(const QPainter &painter) {
 void paintScaled(QPainter &painter, const QRectF &rect, const QImage &whole, Mipmaps &mipmaps) {
     const auto pixels = mipmaps.toCover(whole, rect.size() * scaleOf(painter));
     const auto kept = mipmaps.keptAt(pixels, painter.deviceTransform().mapRect(rect).size().toSize());
-    if (kept.isNull())
-        paintBitmap(painter, rect, pixels);
-    else
-        paintOnPixels(painter, rect, kept);
+    paintOnPixels(painter, rect, kept.isNull() ? pixels : kept);
 }
 
 } // namespace

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr double MostKeptPixels = 8e6;
+constexpr QMarginsF LastDigits(1e-5, 1e-5, 1e-5, 1e-5); // of a place, in points: nobody sees them
 
 QPainterPath rounded(const QRectF &rect, double radius) {
     QPainterPath path;
@@ -66,9 +67,10 @@ QRectF nearestPixels(const QRectF &area, const QPointF &origin, double scale) {
 // Half a point is a thin line on every screen, wherever it lies.
 QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
     const auto toDevice = painter.deviceTransform();
-    if (rect.isEmpty() || toDevice.type() > QTransform::TxScale)
+    const auto pixels = toDevice.mapRect(rect);
+    if (rect.isEmpty() || toDevice.type() > QTransform::TxScale ||
+        std::min(pixels.width(), pixels.height()) >= 1)
         return rect;
-    const auto pixels = toDevice.mapRect(rect).translated(PastHalfway, PastHalfway);
     const auto place = [](double from, double length) {
         return length >= 1 ? std::pair(from, length) : std::pair(std::floor(from), 1.0);
     };
@@ -304,7 +306,7 @@ QRectF ViewPainter::uncovered(const UIView &view, const QRectF &area, const QRec
         return area;
     const QPointF offset(shown.toSuperview.dx(), shown.toSuperview.dy());
     const auto cover = shown.bounds.translated(offset) & limit;
-    const auto atBest = without(area, cover);
+    const auto atBest = without(area, cover.marginsAdded(LastDigits));
     if (atBest == area || isSolid(view.background_.shown()))
         return atBest;
     auto rest = area.translated(-offset);

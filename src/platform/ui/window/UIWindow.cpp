@@ -35,6 +35,8 @@ constexpr double AnglePerNotch = 120;
 constexpr double WayOnX11 = 60, WayOnWayland = 40;
 constexpr QSize Smallest(320, 320);
 constexpr double SmallestZoom = 0.625; // text can still be read
+// In pixels. Much lies halfway between two, where the last digit would send some of it up and the rest down.
+constexpr double PastHalfway = 1e-6;
 constexpr Milliseconds HidingTime{3000};
 constexpr Milliseconds AnswerTime{10000}; // of a desktop that is busy
 
@@ -127,6 +129,7 @@ protected:
             painter.setWindow(0, 0, shorterSide_, shorterSide_);
             painter.setViewport(0, 0, side(), side());
         }
+        painter.translate(PastHalfway / window_.scale(), PastHalfway / window_.scale());
         ViewPainter(painter).paint(window_);
     }
 
