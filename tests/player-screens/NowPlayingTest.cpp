@@ -331,19 +331,24 @@ TEST_F(NowPlaying, ALateLyricOrPictureNeverShowsOnTheNextSong) {
     EXPECT_TRUE(showsPicture() && hand.sees(Bundle::text("Picture Download Failed")));
 }
 
-TEST_F(NowPlaying, ASongGoesWithoutItsPictureWhenThatIsTooLarge) {
-    QImage poster(12'000, 12'000, QImage::Format_Mono);
-    poster.fill(0);
-    QBuffer cover;
-    poster.save(&cover, "PNG");
-    addSong({"Poster", "Anna", "Days"}, cover.data());
-    player().setPlayerList(nullptr, songs);
+TEST_F(NowPlaying, ASongGoesWithoutItsPictureWhileThatIsTooLarge) {
     open();
-    play(3);
+    const auto playWithPoster = [&](int side) {
+        QImage poster(side, side, QImage::Format_Mono);
+        poster.fill(0);
+        QBuffer cover;
+        poster.save(&cover, "PNG");
+        addSong({"Poster", "Anna", "Days"}, cover.data());
+        player().setPlayerList(nullptr, songs);
+        play(static_cast<int>(songs.size()) - 1);
+    };
+    playWithPoster(12'000);
     EXPECT_TRUE(until([&] { return hand.sees(Bundle::text("Super Large Size")); }));
     EXPECT_FALSE(showsPicture() || songs[3]->embededPicExist());
     EXPECT_EQ(PictureInfoOfSong::fullPictureInfoOfSong(*songs[3]).itemOfPicture(PictureMarker::Embedded),
               nullptr);
+    playWithPoster(120);
+    EXPECT_TRUE(until([] { return showsPicture(); })) << "its file has a smaller one now";
 }
 
 TEST_F(NowPlaying, PicturesFadeIntoEachOtherHoweverQuicklyTheyChange) {

@@ -217,13 +217,13 @@ void MusicPlayerController::pictureSearchFinished(const PictureSearching &notice
         lyricCommands_.popupPictureChangePanel(notice.pictureInfoOfSong, notice.searchDefaultText);
 }
 
-// From now on it goes without, and the picture isn't offered any more.
+// It goes without, and the picture isn't offered any more, until its file has a smaller one.
 void MusicPlayerController::artworkSizeTooLarge(const MediaItemPtr &song) {
     if (!song->embededPicExist())
         return; // the player's bar has asked for it, too
     PictureInfoOfSong::changeCacheFile(song->identifier(), [](PictureInfoOfSong &record) {
         record.removeCacheItemWithPictureName(PictureMarker::Embedded);
-        record.use({PictureMarker::None});
+        record.use({});
     });
     song->setEmbededPicExist(false);
     ListManager::sharedListManager().updateSongInfo(song->songId(), false);
