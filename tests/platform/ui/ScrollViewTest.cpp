@@ -286,6 +286,19 @@ TEST_F(ScrollView, AFineWheelTurnsAPageWithEachNotch) {
     }
 }
 
+TEST_F(ScrollView, ANotchTurnsThePageThatAFingerHasBrought) {
+    window->setShorterSide(375); // in its pixels this page begins at 1799.9999999999998
+    view->setContentSize({200 * 12, 400});
+    view->setPaging(true);
+    view->setContentOffset({1600, 0});
+    hand.fling({150, 100}, {90, 100}, 40);
+    hand.wait(1000);
+    EXPECT_EQ(view->contentOffset(), QPointF(1800, 0));
+    window->wheelTurned({100, 100}, {0, 80}, false);
+    hand.wait(1000);
+    EXPECT_EQ(view->contentOffset(), QPointF(2000, 0));
+}
+
 TEST_F(ScrollView, EachFrameShowsItFurtherOn) {
     for (int row = 0; row < 20; ++row)
         view->add<UILabel>({0, row * 100.0, 200, 100})->setText(QString::number(row));

@@ -266,7 +266,7 @@ QPointF UIScrollView::pageNear(QPointF offset, QPointF velocity) const {
     const auto page = [](double from, double speed, double length) {
         if (length <= 0)
             return from;
-        const double number = from / length;
+        const double number = std::round(from / length * 1e6) / 1e6; // a page's beginning is part of it
         return length * (speed > PageSpeed    ? std::floor(number) + 1
                          : speed < -PageSpeed ? std::ceil(number) - 1
                                               : std::round(number));
