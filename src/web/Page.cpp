@@ -74,10 +74,11 @@ void Page::connect() {
     });
     on(web, "load-failed", this,
        [](WebKitWebView *, WebKitLoadEvent, char *address, GError *error, Page *page) -> gboolean {
+           const bool isFaultOfEngine = textOf(g_quark_to_string(error->domain)) == "WebKitErrorDomain";
            if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
                error->domain == WEBKIT_POLICY_ERROR) // so it calls what a next tap has interrupted, too
                page->navigation_.passedBy(address);
-           else
+           else if (!isFaultOfEngine || !page->ways_.lose(address))
                page->view_.say("failed");
            return TRUE;
        });

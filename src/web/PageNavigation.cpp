@@ -227,6 +227,10 @@ void PageNavigation::passedBy(const std::string &address) {
 }
 
 void PageNavigation::lookForForgotten(bool isLeaving) {
+    // Some engines leave a request alone when one to the same server is given up, until they get another one.
+    // This one leads nowhere.
+    if (!isLeaving && ways_.look())
+        const Owned<WebKitDownload> nudge(webkit_web_view_download_uri(view_.web(), "http://127.0.0.1:2/"));
     for (const auto &address : ways_.forgotten(isLeaving))
         passedBy(address);
 }

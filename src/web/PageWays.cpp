@@ -9,6 +9,7 @@ namespace {
 
 // Scripts may ask their server first, or count down.
 constexpr gint64 LongestDelay = 10000000; // µs, from the tap
+constexpr int MostLooks = 2;
 
 std::string siteOf(const std::string &address) {
     const auto host = address.find("://");
@@ -100,13 +101,28 @@ void PageWays::goes(const std::string &address) {
         way.isUnderWay |= way.address == address;
 }
 
+bool PageWays::lose(const std::string &address) {
+    const auto way = std::ranges::find(ways_, address, &Way::address);
+    if (way == ways_.end() || !way->canRepeat || way->document.empty())
+        return false;
+    way->isUnderWay = false;
+    way->looks = 0;
+    return true;
+}
+
 std::vector<std::string> PageWays::forgotten(bool isLeaving) {
-    constexpr int MostLooks = 2;
     std::vector<std::string> found;
-    for (auto &way : ways_)
-        if (!way.isUnderWay && !way.document.empty() && (isLeaving || ++way.looks > MostLooks))
+    for (const auto &way : ways_)
+        if (!way.isUnderWay && !way.document.empty() && (isLeaving || way.looks > MostLooks))
             found.push_back(way.address);
     return found;
+}
+
+bool PageWays::look() {
+    bool isLate = false;
+    for (auto &way : ways_)
+        isLate |= ++way.looks == MostLooks && way.isUnderWay;
+    return isLate;
 }
 
 bool PageWays::goesOn(const std::string &document, WebKitURIRequest *request) const {
