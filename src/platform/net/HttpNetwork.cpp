@@ -7,8 +7,9 @@
 #include <QThread>
 
 void HttpNetwork::run(const std::function<void(HttpConnections &)> &work) {
-    static auto *thread = new EventThread(QStringLiteral("network")); // requests come until the very end
-    static QPointer<HttpConnections> connections;                     // belongs to the thread
+    // Requests come until the very end.
+    static auto *thread = new EventThread(QStringLiteral("network"));
+    static auto &connections = *new QPointer<HttpConnections>; // belongs to the thread
     thread->run([work] {
         if (!connections) {
             connections = new HttpConnections;
