@@ -281,8 +281,7 @@ void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
 }
 
 void DownloadManager::tellWhenIdle() {
-    const auto isSilent = [](const auto &request) { return request->letsOthersBegin.load(); };
-    if (!std::ranges::all_of(requests_, isSilent) || !requestQueueDidFinished)
+    if (!std::ranges::all_of(requests_, &HttpRequest::letsOthersBegin) || !requestQueueDidFinished)
         return;
     downloadQueue_.setSuspended(requests_.isEmpty());
     requestQueueDidFinished();

@@ -120,12 +120,12 @@ void DownloadManager::requestStarted(const RequestInfoPtr &task, HttpRequest &) 
 // A server may be slow to answer, or never do.
 void DownloadManager::letOthersBegin() {
     const auto self = shared_from_this();
-    const auto isSilent = [](const auto &request) { return request->letsOthersBegin.load(); };
     for (const auto all = tasks_; const auto &task : all) {
         const auto request = requests_.value(task->requestInfoID());
-        if (task->state != Started || isSilent(request))
+        if (task->state != Started || request->letsOthersBegin)
             continue;
-        request->letsOthersBegin = std::ranges::count_if(requests_, isSilent) < MostSilent;
+        request->letsOthersBegin =
+            std::ranges::count_if(requests_, &HttpRequest::letsOthersBegin) < MostSilent;
         for (const auto delegates = delegates_; const auto &held : delegates)
             if (const auto delegate = held.lock())
                 delegate->staysWithoutAnswer(task);
