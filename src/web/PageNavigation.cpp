@@ -9,6 +9,7 @@ namespace {
 
 constexpr int LongestName = 200; // letters
 constexpr std::size_t LongestAddress = 50000;
+constexpr int MostLosses = 5;
 
 std::string addressOf(WebKitNavigationAction *action) {
     return textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
@@ -17,18 +18,6 @@ std::string addressOf(WebKitNavigationAction *action) {
 // Made by the page itself.
 bool isOwn(const std::string &address) {
     return address.starts_with("data:") || address.starts_with("blob:");
-}
-
-// What a download carries: the document that it is for, and nobody's has none; and that it may still be a
-// page.
-constexpr char Document[] = "document", MayBePage[] = "page";
-
-void note(WebKitDownload *download, const char *name, const std::string &text) {
-    g_object_set_data_full(G_OBJECT(download), name, g_strdup(text.c_str()), g_free);
-}
-
-const char *noteOf(WebKitDownload *download, const char *name) {
-    return static_cast<const char *>(g_object_get_data(G_OBJECT(download), name));
 }
 
 // The engine would play it.
@@ -219,59 +208,78 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
 
 // The page goes elsewhere before there was an answer. It may be a song, which the user still wants.
 void PageNavigation::passedBy(const std::string &address) {
-    const auto way = ways_.end(address);
+    auto way = ways_.end(address);
     if (!way)
         ways_.interrupt(address);
-    else if (way->canRepeat && !way->document.empty())
-        lookBeside(address, way->document);
+    else
+        lookBeside(std::move(*way));
 }
 
 void PageNavigation::lookForForgotten(bool isLeaving) {
+    if (watch_.hasLostNetwork()) {
+        ways_.lose();
+        for (auto &lost : std::exchange(downloads_, {}))
+            if (++lost.way.losses < MostLosses) // or it may be what ends the engine's process
+                lookBeside(std::move(lost.way));
+    }
     // Some engines leave a request alone when one to the same server is given up, until they get another one.
     // This one leads nowhere.
-    if (!isLeaving && ways_.look())
+    bool isLate = !isLeaving && ways_.look();
+    for (auto &download : downloads_)
+        isLate |= download.way.look();
+    if (isLate)
         const Owned<WebKitDownload> nudge(webkit_web_view_download_uri(view_.web(), "http://127.0.0.1:2/"));
     for (const auto &address : ways_.forgotten(isLeaving))
         passedBy(address);
 }
 
-void PageNavigation::lookBeside(const std::string &address, const std::string &document) {
-    const Owned<WebKitDownload> download(webkit_web_view_download_uri(view_.web(), address.c_str()));
-    note(download.get(), Document, document);
-    note(download.get(), MayBePage, "yes");
+void PageNavigation::lookBeside(Way way) {
+    if (!way.canRepeat || way.document.empty())
+        return;
+    Owned<WebKitDownload> download(webkit_web_view_download_uri(view_.web(), way.address.c_str()));
+    way.looks = 0;
+    downloads_.push_back({std::move(download), std::move(way), true});
 }
 
 // Several can be on their way, and the page may go on meanwhile.
 void PageNavigation::downloadBegan(WebKitDownload *download) {
+    if (std::ranges::count(downloads_, download, &Download::get))
+        return;
     const auto way = ways_.end(textOf(webkit_uri_request_get_uri(webkit_download_get_request(download))));
     if (!way)
         return;
-    note(download, Document, way->document);
     ways_.beginDownload(way->document);
+    downloads_.push_back({Owned<WebKitDownload>(WEBKIT_DOWNLOAD(g_object_ref(download))), *way});
+}
+
+std::optional<PageNavigation::Download> PageNavigation::end(WebKitDownload *download) {
+    const auto found = std::ranges::find(downloads_, download, &Download::get);
+    if (found == downloads_.end())
+        return {};
+    auto ended = std::move(*found);
+    downloads_.erase(found);
+    return ended;
 }
 
 void PageNavigation::downloadArrived(WebKitDownload *download, const char *name) {
     auto *response = webkit_download_get_response(download);
-    const auto *document = noteOf(download, Document);
-    const bool isPage =
-        noteOf(download, MayBePage) && !isSound(response) && !isOffered(response) &&
-        webkit_web_view_can_show_mime_type(view_.web(), webkit_uri_response_get_mime_type(response));
-    if (document && !isPage)
-        reachedFile(document, response, name);
+    const auto ended = end(download);
+    if (ended &&
+        !(ended->mayBePage && !isSound(response) && !isOffered(response) &&
+          webkit_web_view_can_show_mime_type(view_.web(), webkit_uri_response_get_mime_type(response))))
+        reachedFile(ended->way.document, response, name);
 }
 
 // When its server sends it to another one, the engine gives it up and goes there as if to a page, which we
 // hear of sooner or later than of this.
 void PageNavigation::downloadFailed(WebKitDownload *download, const GError *error) {
-    const auto *document = noteOf(download, Document);
-    if (!document || noteOf(download, MayBePage) ||
-        g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
+    auto ended = end(download);
+    if (!ended || ended->mayBePage)
         return;
-    auto *request = webkit_download_get_request(download);
     if (!g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
         view_.say("failed");
-    else if (!ways_.goesOn(document, request))
-        lookBeside(textOf(webkit_uri_request_get_uri(request)), document);
+    else if (!ways_.goesOn(ended->way.document, webkit_download_get_request(download)))
+        lookBeside(std::move(ended->way));
 }
 
 void PageNavigation::reachedFile(const std::string &document, WebKitURIResponse *response, const char *name) {

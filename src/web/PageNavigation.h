@@ -30,6 +30,12 @@ public:
 
 private:
     using Way = PageWays::Way;
+    struct Download {
+        Owned<WebKitDownload> engines;
+        Way way;
+        bool mayBePage = false; // the engine hasn't said that it is none
+        [[nodiscard]] WebKitDownload *get() const { return engines.get(); }
+    };
 
     void load(Way way, const std::string &referrer = {});
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
@@ -37,7 +43,8 @@ private:
     GtkWidget *makeWindow();
     bool staysInPage(WebKitNavigationAction *action) const;
     void askWhetherItMay(const std::string &address, const std::optional<Way> &way, std::function<void()> go);
-    void lookBeside(const std::string &address, const std::string &document);
+    void lookBeside(Way way);
+    std::optional<Download> end(WebKitDownload *download);
     void reachedFile(const std::string &document, WebKitURIResponse *response, const char *name);
 
     PageView &view_;
@@ -49,4 +56,5 @@ private:
     std::string lastLoad_; // the player's number for it
     std::string load_;     // the last one that the engine has gone for
     std::deque<Owned<GtkWidget>> windows_; // that wait for their addresses
+    std::vector<Download> downloads_;      // without an answer
 };

@@ -33,17 +33,21 @@ std::vector<pid_t> childrenOf(pid_t parent) {
 }
 
 // However many others the engine has put between it and us.
-pid_t findPage(const std::vector<pid_t> &among) {
+pid_t find(std::string_view name, const std::vector<pid_t> &among) {
     for (const auto process : among) {
         std::ifstream file(entryOf(process) / "comm");
-        std::string name;
-        std::getline(file, name);
-        if (name.starts_with("WebKitWebProc"))
+        std::string found;
+        std::getline(file, found);
+        if (found.starts_with(name))
             return process;
-        if (const auto page = findPage(childrenOf(process)))
-            return page;
+        if (const auto below = find(name, childrenOf(process)))
+            return below;
     }
     return 0;
+}
+
+pid_t findPage(const std::vector<pid_t> &among) {
+    return find("WebKitWebProc", among);
 }
 
 // Of a process with all its threads, or of one of them.
@@ -89,6 +93,11 @@ std::string PageWatch::faultOf(Page page) {
     if (work - workBefore_ > (page == Page::IsInTheWay ? MostWorkInTheWay : MostWork))
         return "silent";
     return memoryOf(process) > MostMemory ? "greedy" : "";
+}
+
+bool PageWatch::hasLostNetwork() {
+    const auto former = std::exchange(network_, find("WebKitNetwork", childrenOf(getpid())));
+    return former && former != network_;
 }
 
 bool PageWatch::needsEyes() {

@@ -16,6 +16,9 @@ public:
     [[nodiscard]] std::string faultOf(Page page);  // empty for one that may go on
 
     void seen() { isSeen_ = true; }
+    // The process that loads for all pages has ended since the last look, with all that it was at.
+    [[nodiscard]] bool hasLostNetwork();
+
     [[nodiscard]] bool needsEyes(); // with all its workers it does more than what nobody sees may do
     void stop();
     void goOn();
@@ -26,4 +29,5 @@ private:
     bool isSeen_ = true;    // since the last look
     double seenAt_ = 0, workWhenSeen_ = 0;
     pid_t stopped_ = 0;
+    pid_t network_ = 0;
 };

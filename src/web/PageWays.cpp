@@ -118,10 +118,19 @@ std::vector<std::string> PageWays::forgotten(bool isLeaving) {
     return found;
 }
 
+void PageWays::lose() {
+    for (const auto &way : ways_)
+        lose(way.address);
+}
+
+bool PageWays::Way::look() {
+    return ++looks == MostLooks;
+}
+
 bool PageWays::look() {
     bool isLate = false;
     for (auto &way : ways_)
-        isLate |= ++way.looks == MostLooks && way.isUnderWay;
+        isLate |= way.look() && way.isUnderWay;
     return isLate;
 }
 

@@ -12,6 +12,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QScopeGuard>
+#include <csignal>
 #include <gmock/gmock.h>
 #include <unistd.h>
 
@@ -98,16 +99,16 @@ protected:
         return until([&] { return hand.picture().pixelColor(at.toPoint()) == color; });
     }
 
-    // Of the page, somewhere below one that this program has started; null while there is none.
-    static QString pageProcess(const QString &parent = "self") {
+    // Of the page, or of the engine's others, somewhere below one that this program has started; null while
+    // there is none.
+    static QString process(const QString &name = "WebKitWebProc", const QString &parent = "self") {
         QDirIterator threads("/proc/" + parent + "/task", QDir::Dirs | QDir::NoDotAndDotDot);
         while (threads.hasNext())
             for (const auto &child : textOf(threads.next() + "/children").split(u' ', Qt::SkipEmptyParts))
-                if (const auto page = textOf("/proc/" + child + "/comm").startsWith(u"WebKitWebProc")
-                                          ? child
-                                          : pageProcess(child);
-                    !page.isNull())
-                    return page;
+                if (const auto found =
+                        textOf("/proc/" + child + "/comm").startsWith(name) ? child : process(name, child);
+                    !found.isNull())
+                    return found;
         return {};
     }
     static QString textOf(const QString &path) {
@@ -349,7 +350,13 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
     }
 }
 
-TEST_F(WebViews, TappedSongsArriveFromSlowServersWhileThePageGoesOn) {
+// The last tap leads to another page.
+struct SlowSongs : WebViews {
+    void tapAll();
+    void arrive();
+};
+
+void SlowSongs::tapAll() {
     const std::string links[] = {
         "<a download href=song0>song</a>",
         "<a download href=on>song</a>", // to another server
@@ -371,9 +378,23 @@ TEST_F(WebViews, TappedSongsArriveFromSlowServersWhileThePageGoesOn) {
     }
     hand.tap({20, 220});
     ASSERT_TRUE(until([&] { return web->url().path() == "/thanks"; }));
+}
+
+void SlowSongs::arrive() {
     server.release();
     EXPECT_TRUE(until([&] { return log->files.size() == 5; }));
     EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3", "3.mp3", "4.mp3"));
+}
+
+TEST_F(SlowSongs, ArriveWhileThePageGoesOn) {
+    tapAll();
+    arrive();
+}
+
+TEST_F(SlowSongs, AreAskedForAgainWhenTheEngineHasLostThem) {
+    tapAll();
+    ASSERT_EQ(kill(process("WebKitNetwork").toInt(), SIGKILL), 0);
+    arrive();
 }
 
 // By then the engine knows of no tap any more.
@@ -1033,11 +1054,11 @@ TEST_F(WebViews, ABusyPageThatRestsEndsWithItsScreen) {
     page("/", "<script>const source = 'for (;;);';"
               "for (let i = 0; i < 4; ++i) new Worker(URL.createObjectURL(new Blob([source])))</script>");
     load("/");
-    const auto process = "/proc/" + pageProcess();
+    const auto page = "/proc/" + process();
     web->setHidden(true);
-    ASSERT_TRUE(until([&] { return textOf(process + "/stat").contains(") T "); }));
+    ASSERT_TRUE(until([&] { return textOf(page + "/stat").contains(") T "); }));
     screen.vanish();
-    EXPECT_TRUE(until([&] { return !QFile::exists(process); }));
+    EXPECT_TRUE(until([&] { return !QFile::exists(page); }));
 }
 
 TEST_F(WebViews, AFormThatLacksSomethingSaysSo) {
