@@ -9,7 +9,8 @@ namespace {
 
 constexpr int LongestName = 200; // letters
 constexpr std::size_t LongestAddress = 50000;
-constexpr int MostLosses = 5;
+constexpr int MostTries = 3; // of a download
+constexpr int Patience = 10; // looks, two in a second. A slow server may still answer the first try
 
 std::string addressOf(WebKitNavigationAction *action) {
     return textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
@@ -216,17 +217,22 @@ void PageNavigation::passedBy(const std::string &address) {
 }
 
 void PageNavigation::lookForForgotten(bool isLeaving) {
-    if (watch_.hasLostNetwork()) {
+    const bool isLost = watch_.hasLostNetwork();
+    if (isLost)
         ways_.lose();
-        for (auto &lost : std::exchange(downloads_, {}))
-            if (++lost.way.losses < MostLosses) // or it may be what ends the engine's process
-                lookBeside(std::move(lost.way));
+    bool isLate = !isLeaving && ways_.look();
+    std::vector<Way> again;
+    for (auto &download : downloads_) {
+        isLate |= download.way.look();
+        if ((isLost || download.way.looks == Patience) && ++download.way.tries < MostTries)
+            again.push_back(download.way);
     }
+    if (isLost)
+        downloads_.clear();
+    for (auto &way : again)
+        lookBeside(std::move(way));
     // Some engines leave a request alone when one to the same server is given up, until they get another one.
     // This one leads nowhere.
-    bool isLate = !isLeaving && ways_.look();
-    for (auto &download : downloads_)
-        isLate |= download.way.look();
     if (isLate)
         const Owned<WebKitDownload> nudge(webkit_web_view_download_uri(view_.web(), "http://127.0.0.1:2/"));
     for (const auto &address : ways_.forgotten(isLeaving))
@@ -261,13 +267,20 @@ std::optional<PageNavigation::Download> PageNavigation::end(WebKitDownload *down
     return ended;
 }
 
+void PageNavigation::endTriesOf(const Way &way) {
+    std::erase_if(
+        downloads_, [&](const Download &other) { return other.way.number == way.number; });
+}
+
 void PageNavigation::downloadArrived(WebKitDownload *download, const char *name) {
     auto *response = webkit_download_get_response(download);
     const auto ended = end(download);
-    if (ended &&
-        !(ended->mayBePage && !isSound(response) && !isOffered(response) &&
-          webkit_web_view_can_show_mime_type(view_.web(), webkit_uri_response_get_mime_type(response))))
-        reachedFile(ended->way.document, response, name);
+    if (!ended ||
+        (ended->mayBePage && !isSound(response) && !isOffered(response) &&
+         webkit_web_view_can_show_mime_type(view_.web(), webkit_uri_response_get_mime_type(response))))
+        return;
+    endTriesOf(ended->way);
+    reachedFile(ended->way.document, response, name);
 }
 
 // When its server sends it to another one, the engine gives it up and goes there as if to a page, which we
@@ -276,6 +289,7 @@ void PageNavigation::downloadFailed(WebKitDownload *download, const GError *erro
     auto ended = end(download);
     if (!ended || ended->mayBePage)
         return;
+    endTriesOf(ended->way);
     if (!g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
         view_.say("failed");
     else if (!ways_.goesOn(ended->way.document, webkit_download_get_request(download)))

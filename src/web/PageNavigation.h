@@ -45,6 +45,7 @@ private:
     void askWhetherItMay(const std::string &address, const std::optional<Way> &way, std::function<void()> go);
     void lookBeside(Way way);
     std::optional<Download> end(WebKitDownload *download);
+    void endTriesOf(const Way &way);
     void reachedFile(const std::string &document, WebKitURIResponse *response, const char *name);
 
     PageView &view_;

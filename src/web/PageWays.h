@@ -19,9 +19,9 @@ public:
         bool canRepeat = true;
         int number = 0;          // in the order in which they were asked for
         bool isUnderWay = false; // the engine has gone there
-        int losses = 0;          // by the engine
-        int looks = 0;           // in vain
-        bool look();             // now and then: whether it has been without an answer for a moment
+        int tries = 0;
+        int looks = 0; // in vain
+        bool look();   // now and then: whether it has been without an answer for a moment
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.

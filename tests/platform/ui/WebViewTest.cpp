@@ -12,6 +12,7 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QScopeGuard>
+#include <atomic>
 #include <csignal>
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -395,6 +396,25 @@ TEST_F(SlowSongs, AreAskedForAgainWhenTheEngineHasLostThem) {
     tapAll();
     ASSERT_EQ(kill(process("WebKitNetwork").toInt(), SIGKILL), 0);
     arrive();
+}
+
+TEST_F(WebViews, ATappedSongThatGetsNoAnswerIsAskedForOnceMoreAndTakenOnce) {
+    server.answer("/song", [tries = std::make_shared<std::atomic<int>>()](const LocalServer::Request &) {
+        return song("Morning.mp3", ++*tries == 1);
+    });
+    server.answer("/next", song("Noon.mp3"));
+    page("/", "<a download href=song>song</a><p onclick=\"textContent = 'tapped'\">text");
+    load("/");
+    hand.tap(FirstWord);
+    EXPECT_TRUE(until([&] { return !log->files.isEmpty(); }));
+    hand.tap({20, 95});
+    ASSERT_TRUE(comesToRead("tapped")); // which is good for a file, too
+    server.release();
+    page("/", "<a href=next>song</a>");
+    load("/");
+    hand.tap(FirstWord);
+    EXPECT_TRUE(until([&] { return log->files.contains("Noon.mp3"); }));
+    EXPECT_THAT(log->files, ElementsAre("Morning.mp3", "Noon.mp3"));
 }
 
 // By then the engine knows of no tap any more.
