@@ -77,9 +77,10 @@ protected:
         afterLoad([&] { web->load(QUrl(server.url(path).c_str())); });
     }
     // As it is, in a frame of another site, and in one that the page writes. All show what it tells the top,
-    // and first that it is there.
+    // and first that it has been drawn.
     std::vector<std::string> aloneAndInFrames(std::string html) {
-        html += "<script>addEventListener('load', () => top.postMessage('there', '*'))</script>";
+        html += "<script>addEventListener('load', () => requestAnimationFrame(() => "
+                "requestAnimationFrame(() => top.postMessage('there', '*'))))</script>";
         const std::string shown = "<p id=p style='position:fixed;top:0;margin:0'>rests</p>"
                                   "<script>onmessage = event => p.textContent = event.data + '|'</script>";
         const auto inFrame = [&](const std::string &source) {
