@@ -78,7 +78,7 @@ void Page::connect() {
            if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
                error->domain == WEBKIT_POLICY_ERROR) // so it calls what a next tap has interrupted, too
                page->navigation_.passedBy(address);
-           else if (!isFaultOfEngine || !page->ways_.lose(address))
+           else if (!isFaultOfEngine || !page->navigation_.repeat(address))
                page->view_.say("failed");
            return TRUE;
        });
@@ -176,6 +176,7 @@ void Page::ended() {
 }
 
 void Page::look() {
+    navigation_.lookForLost();
     picture_.look();
     if (!watch_.needsEyes())
         watch_.goOn();

@@ -9,8 +9,7 @@ namespace {
 
 constexpr int LongestName = 200; // letters
 constexpr std::size_t LongestAddress = 50000;
-constexpr int MostTries = 3; // of a download
-constexpr int Patience = 10; // looks, two in a second. A slow server may still answer the first try
+constexpr int MostTries = 3; // of what may have ended the engine's process
 
 std::string addressOf(WebKitNavigationAction *action) {
     return textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
@@ -217,20 +216,9 @@ void PageNavigation::passedBy(const std::string &address) {
 }
 
 void PageNavigation::lookForForgotten(bool isLeaving) {
-    const bool isLost = watch_.hasLostNetwork();
-    if (isLost)
-        ways_.lose();
     bool isLate = !isLeaving && ways_.look();
-    std::vector<Way> again;
-    for (auto &download : downloads_) {
+    for (auto &download : downloads_)
         isLate |= download.way.look();
-        if ((isLost || download.way.looks == Patience) && ++download.way.tries < MostTries)
-            again.push_back(download.way);
-    }
-    if (isLost)
-        downloads_.clear();
-    for (auto &way : again)
-        lookBeside(std::move(way));
     // Some engines leave a request alone when one to the same server is given up, until they get another one.
     // This one leads nowhere.
     if (isLate)
@@ -239,12 +227,30 @@ void PageNavigation::lookForForgotten(bool isLeaving) {
         passedBy(address);
 }
 
-void PageNavigation::lookBeside(Way way) {
+bool PageNavigation::repeat(const std::string &address) {
+    auto way = ways_.end(address);
+    const bool can = way && way->canRepeat && ++way->tries < MostTries;
+    if (can)
+        load(std::move(*way));
+    return can;
+}
+
+void PageNavigation::lookForLost() {
+    if (!watch_.hasLostNetwork())
+        return;
+    for (auto &[engines, way, mayBePage] : std::exchange(downloads_, {}))
+        if (way.canRepeat && ++way.tries < MostTries)
+            lookBeside(std::move(way), mayBePage);
+        else
+            view_.say("failed");
+}
+
+void PageNavigation::lookBeside(Way way, bool mayBePage) {
     if (!way.canRepeat || way.document.empty())
         return;
     Owned<WebKitDownload> download(webkit_web_view_download_uri(view_.web(), way.address.c_str()));
     way.looks = 0;
-    downloads_.push_back({std::move(download), std::move(way), true});
+    downloads_.push_back({std::move(download), std::move(way), mayBePage});
 }
 
 // Several can be on their way, and the page may go on meanwhile.
@@ -267,11 +273,6 @@ std::optional<PageNavigation::Download> PageNavigation::end(WebKitDownload *down
     return ended;
 }
 
-void PageNavigation::endTriesOf(const Way &way) {
-    std::erase_if(
-        downloads_, [&](const Download &other) { return other.way.number == way.number; });
-}
-
 void PageNavigation::downloadArrived(WebKitDownload *download, const char *name) {
     auto *response = webkit_download_get_response(download);
     const auto ended = end(download);
@@ -279,7 +280,6 @@ void PageNavigation::downloadArrived(WebKitDownload *download, const char *name)
         (ended->mayBePage && !isSound(response) && !isOffered(response) &&
          webkit_web_view_can_show_mime_type(view_.web(), webkit_uri_response_get_mime_type(response))))
         return;
-    endTriesOf(ended->way);
     reachedFile(ended->way.document, response, name);
 }
 
@@ -289,7 +289,6 @@ void PageNavigation::downloadFailed(WebKitDownload *download, const GError *erro
     auto ended = end(download);
     if (!ended || ended->mayBePage)
         return;
-    endTriesOf(ended->way);
     if (!g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
         view_.say("failed");
     else if (!ways_.goesOn(ended->way.document, webkit_download_get_request(download)))
@@ -298,5 +297,5 @@ void PageNavigation::downloadFailed(WebKitDownload *download, const GError *erro
 
 void PageNavigation::reachedFile(const std::string &document, WebKitURIResponse *response, const char *name) {
     view_.say("file", {document, beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
-                       beginningOf(name, LongestName)});
+                       beginningOf(name, LongestName), textOf(webkit_uri_response_get_mime_type(response))});
 }

@@ -24,6 +24,8 @@ public:
     void heardBy(const std::string &site);
     void passedBy(const std::string &address);
     void lookForForgotten(bool isLeaving = false); // whenever the page has answered
+    void lookForLost();                            // now and then
+    bool repeat(const std::string &address);       // by a fault of the engine it isn't there
     void downloadBegan(WebKitDownload *download);
     void downloadArrived(WebKitDownload *download, const char *name);
     void downloadFailed(WebKitDownload *download, const GError *error);
@@ -33,7 +35,7 @@ private:
     struct Download {
         Owned<WebKitDownload> engines;
         Way way;
-        bool mayBePage = false; // the engine hasn't said that it is none
+        bool mayBePage = false; // then it isn't taken
         [[nodiscard]] WebKitDownload *get() const { return engines.get(); }
     };
 
@@ -43,9 +45,8 @@ private:
     GtkWidget *makeWindow();
     bool staysInPage(WebKitNavigationAction *action) const;
     void askWhetherItMay(const std::string &address, const std::optional<Way> &way, std::function<void()> go);
-    void lookBeside(Way way);
+    void lookBeside(Way way, bool mayBePage = true);
     std::optional<Download> end(WebKitDownload *download);
-    void endTriesOf(const Way &way);
     void reachedFile(const std::string &document, WebKitURIResponse *response, const char *name);
 
     PageView &view_;

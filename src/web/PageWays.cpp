@@ -101,26 +101,12 @@ void PageWays::goes(const std::string &address) {
         way.isUnderWay |= way.address == address;
 }
 
-bool PageWays::lose(const std::string &address) {
-    const auto way = std::ranges::find(ways_, address, &Way::address);
-    if (way == ways_.end() || !way->canRepeat || way->document.empty())
-        return false;
-    way->isUnderWay = false;
-    way->looks = 0;
-    return true;
-}
-
 std::vector<std::string> PageWays::forgotten(bool isLeaving) {
     std::vector<std::string> found;
     for (const auto &way : ways_)
         if (!way.isUnderWay && !way.document.empty() && (isLeaving || way.looks > MostLooks))
             found.push_back(way.address);
     return found;
-}
-
-void PageWays::lose() {
-    for (const auto &way : ways_)
-        lose(way.address);
 }
 
 bool PageWays::Way::look() {

@@ -21,7 +21,7 @@ public:
         bool isUnderWay = false; // the engine has gone there
         int tries = 0;
         int looks = 0; // in vain
-        bool look();   // now and then: whether it has been without an answer for a moment
+        bool look();   // now and then. Once it says that this has no answer since a moment
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
@@ -39,12 +39,10 @@ public:
     void interrupt(const std::string &address) { interrupted_.insert(address); } // before it may go there
     void goes(const std::string &address);                                       // the engine
     std::optional<Way> end(const std::string &address);                          // there is something
-    bool lose(const std::string &address); // the engine has. True: it will be found among the forgotten
-    void lose();                           // the same for all
     // The engine forgets where it may go when it has turned elsewhere before it heard so, and tells nobody.
     // These are the addresses that it should have gone for by now, or that it has left behind.
     std::vector<std::string> forgotten(bool isLeaving);
-    bool look(); // whether one that is under way is late
+    bool look(); // the same for those that are under way
     void stop() { ways_.clear(); }
 
     // A download that its server sends elsewhere goes on as if the page went there: whether that will be

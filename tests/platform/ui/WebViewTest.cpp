@@ -12,7 +12,6 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QScopeGuard>
-#include <atomic>
 #include <csignal>
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -352,6 +351,28 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
     }
 }
 
+TEST_F(WebViews, ASongIsNamedByItsServerElseByItsAddressAndType) {
+    struct Row {
+        std::string disposition, name;
+    };
+    for (const auto &[disposition, name] : {Row{"", "get.mp3"},
+                                            {"attachment", "get.mp3"},
+                                            {"attachment; filename=\"1. Morning\"", "1. Morning.mp3"},
+                                            {"attachment; filename=Morning.flac", "Morning.flac"}})
+        for (const std::string link : {"href", "download href"}) {
+            SCOPED_TRACE(disposition + link);
+            server.answer("/get.php", {.body = "ID3",
+                                       .headers = {{"Content-Type", "audio/mpeg"},
+                                                   {"Content-Disposition", disposition}}});
+            page("/", "<a " + link + "='get.php?song=5'>song</a>");
+            load("/");
+            log->files.clear();
+            hand.tap(FirstWord);
+            EXPECT_TRUE(until([&] { return !log->files.isEmpty(); }));
+            EXPECT_THAT(log->files, ElementsAre(QString::fromStdString(name)));
+        }
+}
+
 // The last tap leads to another page.
 struct SlowSongs : WebViews {
     void tapAll();
@@ -399,23 +420,17 @@ TEST_F(SlowSongs, AreAskedForAgainWhenTheEngineHasLostThem) {
     arrive();
 }
 
-TEST_F(WebViews, ATappedSongThatGetsNoAnswerIsAskedForOnceMoreAndTakenOnce) {
-    server.answer("/song", [tries = std::make_shared<std::atomic<int>>()](const LocalServer::Request &) {
-        return song("Morning.mp3", ++*tries == 1);
-    });
-    server.answer("/next", song("Noon.mp3"));
-    page("/", "<a download href=song>song</a><p onclick=\"textContent = 'tapped'\">text");
+TEST_F(WebViews, APageThatTheEngineHasLostArrivesAllTheSame) {
+    page("/", "<a href=next>next</a>");
+    server.answer("/next",
+                  {.body = "the next one", .headers = {{"Content-Type", "text/html"}}, .silent = true});
     load("/");
     hand.tap(FirstWord);
-    EXPECT_TRUE(until([&] { return !log->files.isEmpty(); }));
-    hand.tap({20, 95});
-    ASSERT_TRUE(comesToRead("tapped")); // which is good for a file, too
+    ASSERT_TRUE(until([&] { return hasAsked("/next"); }));
+    ASSERT_EQ(kill(process("WebKitNetwork").toInt(), SIGKILL), 0);
     server.release();
-    page("/", "<a href=next>song</a>");
-    load("/");
-    hand.tap(FirstWord);
-    EXPECT_TRUE(until([&] { return log->files.contains("Noon.mp3"); }));
-    EXPECT_THAT(log->files, ElementsAre("Morning.mp3", "Noon.mp3"));
+    EXPECT_TRUE(comesToRead("the next one"));
+    EXPECT_THAT(log->ends, testing::Not(testing::Contains("failed")));
 }
 
 // By then the engine knows of no tap any more.

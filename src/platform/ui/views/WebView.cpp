@@ -14,10 +14,12 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include <QClipboard>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMimeDatabase>
 #include <algorithm>
 
 namespace {
@@ -26,6 +28,18 @@ constexpr double EdgeWidth = 20; // points
 constexpr auto TimeOut = std::chrono::seconds(60);
 constexpr double Endless = 1e7;                       // points
 constexpr auto LongestWait = std::chrono::minutes(2); // from a tap until there is a file
+
+// Many servers give a song no name, or that of their script. Then the type tells what it is.
+QString fileNameOf(const QUrl &url, const QString &given, const QString &type) {
+    const QMimeDatabase types;
+    const auto name = given.isEmpty() ? url.fileName() : given;
+    const auto stated = types.mimeTypeForName(type),
+               named = types.mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+    const auto isSound = [](const QMimeType &mime) { return mime.name().startsWith(u"audio/"); };
+    if (!isSound(stated) || isSound(named))
+        return name;
+    return (named.isDefault() ? name : QFileInfo(name).completeBaseName()) + u'.' + stated.preferredSuffix();
+}
 
 QString word(double value) {
     return QString::number(value, 'f', 2);
@@ -341,8 +355,9 @@ void WebView::reachedFile(const Words &words) {
     if (!hasTap(document))
         return;
     useTap(document);
+    const QUrl url(words.value(1));
     if (const auto delegate = delegate_.lock())
-        delegate->didReachFile(*this, QUrl(words.value(1)), words.value(2));
+        delegate->didReachFile(*this, url, fileNameOf(url, words.value(2), words.value(3)));
 }
 
 void WebView::asks(WebQuestion question, const QString &number) {
