@@ -236,13 +236,12 @@ bool PageNavigation::repeat(const std::string &address) {
 }
 
 void PageNavigation::lookForLost() {
-    if (!watch_.hasLostNetwork())
-        return;
-    for (auto &[engines, way, mayBePage] : std::exchange(downloads_, {}))
-        if (way.canRepeat && ++way.tries < MostTries)
-            lookBeside(std::move(way), mayBePage);
-        else
-            view_.say("failed");
+    while (watch_.hasLostNetwork()) // what is asked for starts the next process, which may end as well
+        for (auto &[engines, way, mayBePage] : std::exchange(downloads_, {}))
+            if (way.canRepeat && ++way.tries < MostTries)
+                lookBeside(std::move(way), mayBePage);
+            else
+                view_.say("failed");
 }
 
 void PageNavigation::lookBeside(Way way, bool mayBePage) {
