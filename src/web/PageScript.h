@@ -123,6 +123,9 @@ follows('touchmove', event => {
     finger.isTaken ||= finger.move?.defaultPrevented;
     if (finger.isTaken)
         tell('spare', 'ways');
+    const [last, next] = [finger.move ?? finger.start, event].map(event => event.changedTouches[0]);
+    if (last.screenX != next.screenX || last.screenY != next.screenY)
+        finger.step = [next.screenX - last.screenX, next.screenY - last.screenY];
     finger.move = event;
     point('move', event);
 });
@@ -140,13 +143,15 @@ follows('touchend', event => {
 // To the engine a finger that scrolls is a wheel with a notch for each pixel, which turns back at its end, as fast as
 // the finger was. Browsers tell pages of no such thing: they would turn slides for it, or zoom a map.
 addEventListener('wheel', event => {
-    const {deltaX, deltaY, wheelDeltaX, wheelDeltaY, target} = event, {start, move, end, parts, isTaken} = finger;
+    const {deltaX, deltaY, wheelDeltaX, wheelDeltaY, target} = event, {start, move, step, end, parts, isTaken} = finger;
     if (Math.hypot(wheelDeltaX, wheelDeltaY) <= 100 * Math.hypot(deltaX, deltaY))
         return; // a real one
     event.stopImmediatePropagation();
     if (!move || target.contentWindow)
         return; // the finger is in that frame
-    const isThrown = end && parts.some(part =>
+    // A slow page hears only after the finger's end how it scrolled before.
+    const turnsBack = step && deltaX * step[0] + deltaY * step[1] > 0;
+    const isThrown = end && turnsBack && parts.some(part =>
         part.isOurs && (hasScrolled(part) || (deltaX && part.isWide) || (deltaY && part.isTall)));
     if (isThrown || isTaken || move.defaultPrevented)
         event.preventDefault();
