@@ -9,7 +9,6 @@ namespace {
 
 constexpr int LongestName = 200; // letters
 constexpr std::size_t LongestAddress = 50000;
-constexpr int MostTries = 3; // of what may have ended the engine's process
 
 std::string addressOf(WebKitNavigationAction *action) {
     return textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
@@ -18,6 +17,12 @@ std::string addressOf(WebKitNavigationAction *action) {
 // Made by the page itself.
 bool isOwn(const std::string &address) {
     return address.starts_with("data:") || address.starts_with("blob:");
+}
+
+// After a fault of the engine, which it may be the cause of.
+bool mayTryAgain(PageWays::Way &way) {
+    constexpr int MostTries = 3;
+    return way.canRepeat && ++way.tries < MostTries;
 }
 
 // The engine would play it.
@@ -229,16 +234,16 @@ void PageNavigation::lookForForgotten(bool isLeaving) {
 
 bool PageNavigation::repeat(const std::string &address) {
     auto way = ways_.end(address);
-    const bool can = way && way->canRepeat && ++way->tries < MostTries;
-    if (can)
-        load(std::move(*way));
-    return can;
+    if (!way || !mayTryAgain(*way))
+        return false;
+    load(std::move(*way));
+    return true;
 }
 
 void PageNavigation::lookForLost() {
     while (watch_.hasLostNetwork()) // what is asked for starts the next process, which may end as well
         for (auto &[engines, way, mayBePage] : std::exchange(downloads_, {}))
-            if (way.canRepeat && ++way.tries < MostTries)
+            if (mayTryAgain(way))
                 lookBeside(std::move(way), mayBePage);
             else
                 view_.say("failed");

@@ -25,7 +25,7 @@ public:
     void passedBy(const std::string &address);
     void lookForForgotten(bool isLeaving = false); // whenever the page has answered
     void lookForLost();                            // now and then
-    bool repeat(const std::string &address);       // by a fault of the engine it isn't there
+    bool repeat(const std::string &address);       // after a fault of the engine. False: no more
     void downloadBegan(WebKitDownload *download);
     void downloadArrived(WebKitDownload *download, const char *name);
     void downloadFailed(WebKitDownload *download, const GError *error);

@@ -21,7 +21,7 @@ public:
         bool isUnderWay = false; // the engine has gone there
         int tries = 0;
         int looks = 0; // in vain
-        bool look();   // now and then. Once it says that this has no answer since a moment
+        bool look();   // now and then. True once, when there was no answer for a moment
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.

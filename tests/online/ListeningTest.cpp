@@ -178,9 +178,9 @@ TEST_F(Listening, TheEndOfAPageIsNotThatOfItsList) {
     OnlineListInfoModel chart;
     chart.parseFromData(QVariantMap{{"id", stand_in::AllSongsId}, {"title", "热歌榜"}}, 0);
     const QList firstPage{catalogued(all[48].id), catalogued(all[49].id)};
-    const auto comesTo = [](PlaybackStatus status) {
-        return RunLoop::runUntil([=] { return player().playbackStatus() == status; });
-    };
+    bool hasPlayed = false; // a song may be over before a busy machine looks again
+    const auto observation = Notices::PlayStatusChanged.observe(
+        [&](const PlayStatus &now) { hasPlayed |= now.status == PlaybackStatus::Playing; });
     const auto comesToSong = [](int id) {
         return RunLoop::runUntil([=] { return player().currentMediaItem()->onlineSongId() == id; });
     };
@@ -188,11 +188,12 @@ TEST_F(Listening, TheEndOfAPageIsNotThatOfItsList) {
         service.setTrouble(Trouble::Slow, "/orvan");
         player().setPlayerList(nullptr, {});
         player().setRepeatMode(mode);
+        hasPlayed = false;
         OnlinePlayList::shared().play(firstPage, chart, 1, 2);
-        ASSERT_TRUE(comesTo(PlaybackStatus::Playing));
+        ASSERT_TRUE(RunLoop::runUntil([&] { return hasPlayed; }));
         if (mode == RepeatMode::List)
             player().playNext(); // else it ends by itself
-        ASSERT_TRUE(comesTo(PlaybackStatus::Opening));
+        ASSERT_TRUE(RunLoop::runUntil([] { return player().playbackStatus() == PlaybackStatus::Opening; }));
         EXPECT_EQ(player().currentMediaItem()->onlineSongId(), all[49].id);
         EXPECT_TRUE(player().isPlaying());
         service.setTrouble(Trouble::None, "/orvan");
