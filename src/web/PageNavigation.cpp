@@ -224,8 +224,8 @@ void PageNavigation::lookForForgotten(bool isLeaving) {
     bool isLate = !isLeaving && ways_.look();
     for (auto &download : downloads_)
         isLate |= download.way.look();
-    // Some engines leave a request alone when one to the same server is given up, until they get another one.
-    // This one leads nowhere.
+    // Some engines leave a request alone when one to the same server is given up, until they get another one,
+    // and may do so again where it is sent on. This one leads nowhere.
     if (isLate)
         const Owned<WebKitDownload> nudge(webkit_web_view_download_uri(view_.web(), "http://127.0.0.1:2/"));
     for (const auto &address : ways_.forgotten(isLeaving))

@@ -3,13 +3,14 @@
 #include "web/Texts.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 namespace {
 
 // Scripts may ask their server first, or count down.
 constexpr gint64 LongestDelay = 10000000; // µs, from the tap
-constexpr int MostLooks = 2;
+constexpr unsigned MostLooks = 2;
 
 std::string siteOf(const std::string &address) {
     const auto host = address.find("://");
@@ -110,7 +111,7 @@ std::vector<std::string> PageWays::forgotten(bool isLeaving) {
 }
 
 bool PageWays::Way::look() {
-    return ++looks == MostLooks;
+    return std::has_single_bit(++looks) && looks >= MostLooks;
 }
 
 bool PageWays::look() {

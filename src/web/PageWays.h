@@ -20,8 +20,8 @@ public:
         int number = 0;          // in the order in which they were asked for
         bool isUnderWay = false; // the engine has gone there
         int tries = 0;
-        int looks = 0; // in vain
-        bool look();   // now and then. True once, when there was no answer for a moment
+        unsigned looks = 0; // in vain
+        bool look();        // now and then: whether to remind the engine of it, ever more seldom
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
