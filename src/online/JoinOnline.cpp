@@ -16,7 +16,7 @@ void joinOnline() {
             Notices::OMMessage_GetUrlListBySongId.post({id});
     };
     playbackServices().lastOnlineList = [] { return OnlinePlayList::shared().restore(); };
-    playbackServices().fetchesMoreSongs = [] { return OnlinePlayList::shared().fetchesMoreSongs(); };
+    playbackServices().fetchMoreSongs = [] { return OnlinePlayList::shared().fetchMoreSongs(); };
     // Song records are made on any thread.
     libraryServices().storeOnlineMusicDict = [](const QVariantMap &answer, const QString &key) {
         const auto store = [answer, key] {

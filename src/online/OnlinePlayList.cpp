@@ -107,7 +107,7 @@ bool OnlinePlayList::isPlaying() const {
     return list_ && player().playList() == list_;
 }
 
-bool OnlinePlayList::fetchesMoreSongs() {
+bool OnlinePlayList::fetchMoreSongs() {
     const bool hasMore = nextPage_ != 0 && requestForPage(info_, nextPage_);
     if (!hasMore || !isPlaying() || !RaNetworkSwitcher::shared().allowsLoading())
         return false;

@@ -17,7 +17,7 @@ public:
     void play(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info, int first = 0,
               int nextPage = 0);
     // The queue has come to its end: whether there are further pages, and the next is being fetched.
-    [[nodiscard]] bool fetchesMoreSongs();
+    [[nodiscard]] bool fetchMoreSongs();
     ListWithSongs restore(); // after a restart; without a list when none was played
 
 private:

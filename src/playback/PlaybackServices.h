@@ -61,8 +61,8 @@ struct PlaybackServices {
     std::function<void(int onlineSongId)> requestDownloadUrl = answerNothing;
     // The online list that was played last, with its songs.
     std::function<ListWithSongs()> lastOnlineList = [] { return ListWithSongs(); };
-    // Whether it has more songs than the queue. They join it as soon as they are there.
-    std::function<bool()> fetchesMoreSongs = [] { return false; };
+    // Asks for more of its songs, which join the queue as soon as they are there. False when that has all.
+    std::function<bool()> fetchMoreSongs = [] { return false; };
     // The file of a song that was downloaded to be heard offline; null without one.
     std::function<QString(int onlineSongId)> offlinePath = [](int) { return QString(); };
     // Whether the signed-in user's favourites have the song.

@@ -608,7 +608,7 @@ TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
 
 TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
     int asked = 0;
-    playbackServices().fetchesMoreSongs = [&] { return ++asked > 0; };
+    playbackServices().fetchMoreSongs = [&] { return ++asked > 0; };
     const auto list = std::make_shared<ListTypeNormal>(5, "chart", 2, 0, ListKind::OnlineMusic);
     player.setPlayerList(list, {a, b});
     player.playMediaItem(b);
@@ -625,7 +625,7 @@ TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
     clock.advance(httpPatience.listener - 1s);
     player.setPlayerList(list, {a, b, c});
     prepare();
-    EXPECT_EQ(player.playingMediaItem(), c);
+    EXPECT_EQ(player.currentMediaItem(), c);
     EXPECT_EQ(player.playbackStatus(), Playing);
 }
 
@@ -743,7 +743,7 @@ TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
     ASSERT_EQ(questions.size(), 2);
     answer(true);
     prepare();
-    EXPECT_EQ(player.playingMediaItem(), song);
+    EXPECT_EQ(player.currentMediaItem(), song);
     EXPECT_EQ(player.playbackStatus(), Playing);
 }
 
@@ -861,13 +861,13 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
         arrives(id);
         QFile::resize(StreamMediaCacheManager::filePath(id), 99 << 20);
         if (id == 6)
-            cache.cacheFilePath(*songs[0]);
+            cache.hearFromCache(*songs[0]);
         cache.add(songs.last());
         settle();
     }
     QList<int> left;
     for (const MediaItemPtr &item : songs)
-        if (!cache.cacheFilePath(*item).isEmpty())
+        if (!cache.hearFromCache(*item).isEmpty())
             left.append(item->onlineSongId());
     EXPECT_EQ(left, QList<int>({1, 4, 5, 6}));
     EXPECT_EQ(cache.totalCacheFileSize(), qint64(4 * 99) << 20);

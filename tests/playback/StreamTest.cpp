@@ -38,7 +38,7 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
 
     ASSERT_TRUE(playsToItsEnd());
     EXPECT_TRUE(RunLoop::settle());
-    const QString kept = player.streamMediaCacheMgr().cacheFilePath(*song);
+    const QString kept = player.streamMediaCacheMgr().hearFromCache(*song);
     ASSERT_FALSE(kept.isEmpty());
     EXPECT_EQ(readFile(kept.toStdString()), original);
 

@@ -48,7 +48,7 @@ QString StreamMediaCacheManager::filePath(int onlineSongId) {
     return folder() + u'/' + QString::number(onlineSongId);
 }
 
-QString StreamMediaCacheManager::placeForStream(int onlineSongId) {
+QString StreamMediaCacheManager::makePlaceForStream(int onlineSongId) {
     if (mMediaIdCache_.removeAll(onlineSongId) > 0) {
         QFile::remove(filePath(onlineSongId));
         saveToFile();
@@ -56,7 +56,7 @@ QString StreamMediaCacheManager::placeForStream(int onlineSongId) {
     return filePath(onlineSongId);
 }
 
-QString StreamMediaCacheManager::cacheFilePath(const MediaItem &item) {
+QString StreamMediaCacheManager::hearFromCache(const MediaItem &item) {
     const QString path = filePath(item.onlineSongId());
     if (!isInCache(item.onlineSongId()) || !QFileInfo(path).isFile())
         return {};

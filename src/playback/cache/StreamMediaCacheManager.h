@@ -12,11 +12,11 @@ public:
 
     static QString filePath(int onlineSongId);
 
-    // Where the player puts a song while it streams, in place of what was there.
-    QString placeForStream(int onlineSongId);
+    // Where the player puts a song while it streams. What was there goes.
+    QString makePlaceForStream(int onlineSongId);
 
-    // The whole song, which counts as heard now; null when it isn't there.
-    QString cacheFilePath(const MediaItem &item);
+    // The file of the whole song, which counts as heard from now on; null when it isn't there.
+    QString hearFromCache(const MediaItem &item);
     [[nodiscard]] bool isInCache(int onlineSongId) const { return mMediaIdCache_.contains(onlineSongId); }
     [[nodiscard]] bool isFilePathInCache(const MediaItem &item) const; // also one that is still arriving
 

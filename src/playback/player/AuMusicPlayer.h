@@ -94,10 +94,10 @@ private:
     bool noteWhatWasHeard(); // true when there was something
 
     // Songs that come from the network
+    [[nodiscard]] static bool mindsNetwork();
     [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
     void showHintAlertView(const MediaItemPtr &item);
     void requestUrl(const MediaItem &item);
-    void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
     void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
     [[nodiscard]] bool isWaitedFor(const MediaItem &item) const; // when the line is down
@@ -108,7 +108,8 @@ private:
     [[nodiscard]] bool isLineDown() const; // to the songs' servers, as far as is known
     [[nodiscard]] bool isComing() const;
     [[nodiscard]] bool isLate() const;
-    [[nodiscard]] bool hearsAnother();
+    [[nodiscard]] MediaItemPtr songToHearMeanwhile() const;
+    void hearMeanwhile(const MediaItemPtr &other);
     void collectedSongListChanged(const SongsCollectionChange &change);
 
     // Stepping through the queue
@@ -123,7 +124,8 @@ private:
     void goBack(const Step &step);
     void go(const Step &step);
     void waitForMoreSongs(const Step &step);
-    [[nodiscard]] bool passesOver();
+    [[nodiscard]] bool mayPassOver() const;
+    void passOver();
 
     // What the engine reports
     struct Failure {

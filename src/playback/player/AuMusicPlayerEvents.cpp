@@ -197,7 +197,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
     setStatusSoon(Failed);
     const QUrl elsewhere = item->auditionURL();
     if (isPlayingLocalMusic_ && isFailedForPlayingLocalFile(failure.error) && isWebAddress(elsewhere)) {
-        streamInPlaceOfFile(item, elsewhere);
+        openFromNetwork(item, elsewhere);
     } else if (item->onlineSongId() <= 0 || failure.isNoFaultOfTheSong()) {
         giveUp(*item);
     } else if (item == currentMediaItem()) {
@@ -217,15 +217,14 @@ void AuMusicPlayer::giveUp(const MediaItem &item) {
     streamMediaCacheMgr_.removeTempCache(item);
     const bool isInList = cameWith_ && !failure_.isNoFaultOfTheSong();
     setStatusSoon(Failed);
-    if (isInList && passesOver())
-        return;
+    if (isInList && mayPassOver())
+        return passOver();
     if (isInList && isWaitedFor(item) && isLineDown()) { // to all songs
         setStatusSoon(Opening);
         return awaitSound();
     }
     notifyBufferCompleted();
     tellWhyItStopped(item, failure_);
-    progress(); // where the play button goes on
     player_.stop();
     setStatusSoon(isInList ? Idle : Failed);
 }

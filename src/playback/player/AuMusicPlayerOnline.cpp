@@ -34,7 +34,7 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
     isPlayingLocalMusic_ = true;
     QString file = playbackServices().offlinePath(item->onlineSongId());
     if (file.isEmpty())
-        file = streamMediaCacheMgr_.cacheFilePath(*item);
+        file = streamMediaCacheMgr_.hearFromCache(*item);
     if (!file.isEmpty()) {
         open(item, file);
         return true;
@@ -52,8 +52,7 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
         return true;
     }
     if (!isChosen && playerProgress_.count() == 0) {
-        if (!passesOver())
-            setStatusSoon(Idle);
+        mayPassOver() ? passOver() : setStatusSoon(Idle);
         return false;
     }
     if (wish_ == Wish::Wait) { // who hasn't asked to hear it isn't asked either
@@ -66,25 +65,20 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
+    if (mindsNetwork() && hasAllowedCellular_)
+        foundationServices().showToast(Bundle::text(QStringLiteral("Audition hint for Cellar")));
     isPlayingLocalMusic_ = false;
     awaitSound();
-    player_.SetCacheFilePath(streamMediaCacheMgr_.placeForStream(item->onlineSongId()));
+    player_.SetCacheFilePath(streamMediaCacheMgr_.makePlaceForStream(item->onlineSongId()));
     open(item, url.toString(QUrl::FullyEncoded));
 }
 
-void AuMusicPlayer::streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url) {
-    const QString file = currentPlayedMediaPath_;
-    progress();
-    openFromNetwork(item, url);
-    currentPlayedMediaPath_ = file; // where the play button looks first
+bool AuMusicPlayer::mindsNetwork() {
+    return GeneralParameter::sharedParameter().isCellular() && NetChangeHint.isOn();
 }
 
 bool AuMusicPlayer::needHintWhenPlayOnlineMediaItem() const {
-    if (!GeneralParameter::sharedParameter().isCellular() || !NetChangeHint.isOn())
-        return false;
-    if (hasAllowedCellular_)
-        foundationServices().showToast(Bundle::text(QStringLiteral("Audition hint for Cellar")));
-    return !hasAllowedCellular_;
+    return mindsNetwork() && !hasAllowedCellular_;
 }
 
 void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
@@ -94,14 +88,14 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                             .no = text("Cancel"),
                             .yes = text("Ok")},
                            [this, item](bool yes) {
-                               hasAllowedCellular_ |= yes;
                                // The user may have chosen another song meanwhile.
-                               if (item != currentMediaItem() || currentSource_ != 0)
-                                   return;
-                               hasDeclinedCellular_ = !yes;
-                               if (yes)
-                                   openFromNetwork(item, item->url());
-                               setStatusSoon(yes ? Opening : Idle);
+                               if (item == currentMediaItem() && currentSource_ == 0) {
+                                   hasDeclinedCellular_ = !yes;
+                                   if (yes)
+                                       openFromNetwork(item, item->url());
+                                   setStatusSoon(yes ? Opening : Idle);
+                               }
+                               hasAllowedCellular_ |= yes;
                            });
 }
 
@@ -133,8 +127,12 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
 
     if (answer.isUnanswered && isWaitedFor(*item)) {
         isOpenedAnew_ = false; // which says nothing about its server
-        if (isLate() && !hearsAnother())
-            silentSince_ = RunLoop::now(); // no other would be better off
+        if (!isLate())
+            return;
+        if (const auto other = songToHearMeanwhile())
+            hearMeanwhile(other);
+        else
+            silentSince_ = RunLoop::now();
     } else if (isWebAddress(url) && !isOpenedAnew_ && (isElsewhere || !isTrying)) {
         openAnew(item, *answer.song);
     } else if (!isTrying) {
@@ -154,7 +152,7 @@ void AuMusicPlayer::openAnew(const MediaItemPtr &item, const OnlineMusicInfoMode
     if (isPlayingLocalMusic_ || !item->isMusicFromNetwork()) { // its downloaded file is damaged
         if (needHintWhenPlayOnlineMediaItem())
             return giveUp(*item);
-        return streamInPlaceOfFile(item, MediaItem(song, false).url());
+        return openFromNetwork(item, MediaItem(song, false).url());
     }
     const QString name = item->identifier();
     item->updateMediaItemWithOnlineMusicInfo(song);
@@ -182,9 +180,11 @@ void AuMusicPlayer::awaitSound() {
 
 void AuMusicPlayer::tryAgain() {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || noteWhatWasHeard() || (isLate() && !isOpenedAnew_ && hearsAnother()))
+    if (!item || noteWhatWasHeard())
         return;
-    if (isComing())
+    if (const auto other = isLate() && !isOpenedAnew_ ? songToHearMeanwhile() : nullptr)
+        hearMeanwhile(other);
+    else if (isComing())
         awaitSound();
     else if (player_.positionOf(currentSource_))
         requestUrl(*item);
@@ -211,9 +211,8 @@ bool AuMusicPlayer::isLate() const {
            RunLoop::now() - *silentSince_ >= httpPatience.listener - httpPatience.connection;
 }
 
-// Goes on with a song that is on this machine, or has an address while only the service is missing. Then the
-// list comes back to the one that is held up.
-bool AuMusicPlayer::hearsAnother() {
+// One that is on this machine, or has an address while only the service is missing. Null: there is none.
+MediaItemPtr AuMusicPlayer::songToHearMeanwhile() const {
     const bool isOnlyServiceDown = !isLineDown();
     const QList<MediaItemPtr> others = playCollection_.others();
     const auto other = std::ranges::find_if(others, [&](const MediaItemPtr &item) {
@@ -221,8 +220,11 @@ bool AuMusicPlayer::hearsAnother() {
                !playbackServices().offlinePath(item->onlineSongId()).isEmpty() ||
                (isOnlyServiceDown && isWebAddress(item->url()));
     });
-    if (other == others.end())
-        return false;
+    return other != others.end() ? *other : nullptr;
+}
+
+// Then the list comes back to the present song, which is held up.
+void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
     if (!cameWith_)
         tellWhyItStopped(*currentMediaItem(), failure_);
     if (!heldUp_ || heldUp_ == currentMediaItem()) {
@@ -230,14 +232,13 @@ bool AuMusicPlayer::hearsAnother() {
         heldUpAt_ = progress();
     }
     cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
-    start(*other);
+    start(other);
     const auto ask = [this] {
         if (maySound())
             playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
     };
     asking_ = RunLoop::every(10s, ask);
     ask();
-    return true;
 }
 
 void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change) {

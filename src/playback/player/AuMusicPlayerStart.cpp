@@ -138,7 +138,7 @@ void AuMusicPlayer::take(const Step &step) {
     if (heldUp_ && heldUp_ != currentMediaItem() && playCollection_.contains(*heldUp_))
         return goBack(step);
     heldUp_.reset();
-    if (playCollection_.isEndIn(step.direction, step.force) && playbackServices().fetchesMoreSongs())
+    if (playCollection_.isEndIn(step.direction, step.force) && playbackServices().fetchMoreSongs())
         waitForMoreSongs(step);
     else
         go(step);
@@ -159,8 +159,8 @@ void AuMusicPlayer::waitForMoreSongs(const Step &step) {
 // To the song that was held up, once the service answers. It may have another address by now.
 void AuMusicPlayer::goBack(const Step &step) {
     playCollection_.hearEarly();
-    if (!isServiceThere_ && hearsAnother())
-        return;
+    if (const auto other = isServiceThere_ ? nullptr : songToHearMeanwhile())
+        return hearMeanwhile(other);
     turnTo(heldUp_);
     cameWith_ = step;
     isPlayingLocalMusic_ = false;
@@ -187,17 +187,19 @@ void AuMusicPlayer::go(const Step &step) {
             QStringLiteral("《%1》").arg(connectString(item->title(), item->artist())));
 }
 
-// The present song can't be played: on with the list, the way it came to it. That ends where all of it has
-// failed, or some files in a row, whose disk may be away.
-bool AuMusicPlayer::passesOver() {
+// Not where all of the list has failed, or some files in a row, whose disk may be away.
+bool AuMusicPlayer::mayPassOver() const {
     constexpr qsizetype MostFiles = 3;
     const auto isOnline = [](const MediaItemPtr &item) { return item->isMusicFromNetwork(); };
     const bool hasOnlineSongs = std::ranges::any_of(playCollection_.items(), isOnline);
-    if (++passedOverInARow_ > (hasOnlineSongs ? playCollection_.itemCount() - 1 : MostFiles))
-        return false;
+    return passedOverInARow_ < (hasOnlineSongs ? playCollection_.itemCount() - 1 : MostFiles);
+}
+
+// The present song can't be played: on with the list, the way it came to it.
+void AuMusicPlayer::passOver() {
+    ++passedOverInARow_;
     const Step came = cameWith_.value_or(Step{Direction::Next, false, false});
     step({came.direction, came.force || repeatMode() == RepeatMode::One, false});
-    return true;
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {

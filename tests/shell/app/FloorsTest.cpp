@@ -85,7 +85,7 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(whenAppInBackgroundShowPlayingMusic)
             .HOOK(requestDownloadUrl)
             .HOOK(lastOnlineList)
-            .HOOK(fetchesMoreSongs)
+            .HOOK(fetchMoreSongs)
             .HOOK(offlinePath)
             .HOOK(isFavoriteOnlineSong)
             .HOOK(updateFavoriteOnlineSong)
