@@ -49,9 +49,9 @@ void TerminalPlayer::take(const SongsOfFiles &found) {
     for (const auto &[path, reason] : found.refused)
         line_.message(QStringLiteral("%1: %2").arg(path, reason.inEnglish()));
     if (!found.songs.isEmpty()) {
-        const MediaItemPtr current = player_.currentMediaItem();
+        const bool areOver = isOver(); // all before them, if there were any
         player_.setPlayerList(nullptr, player_.playCollection().items() + found.songs);
-        if (!current) // it is the first one, or all before it are over
+        if (areOver)
             player_.playMediaItem(found.songs.first());
     }
     showSong();
@@ -166,14 +166,18 @@ void TerminalPlayer::itemFailed(const PlayFailure &failure) {
 
 void TerminalPlayer::statusChanged() {
     const PlaybackStatus status = player_.playbackStatus();
-    if ((status == Failed || status == Idle) && failuresInARow_ > 0 && player_.currentMediaItem())
+    if ((status == Failed || status == Idle) && failuresInARow_ > 0 && !isOver())
         player_.playNextByForce(player_.repeatMode() == RepeatMode::One); // not the same one again
     showSong();
 }
 
+bool TerminalPlayer::isOver() const {
+    return player_.playbackStatus() == Idle && player_.playCollection().isOver();
+}
+
 void TerminalPlayer::showSong() {
     const PlaybackStatus status = player_.playbackStatus();
-    if (status == Idle && !player_.currentMediaItem() && !isReading_)
+    if (isOver() && !isReading_)
         stop();
     else if (line_.isLive() && shown_ && (status == Playing || status == Paused))
         line_.show(QStringLiteral("%1 %2 / %3  %4")

@@ -25,6 +25,7 @@ private:
     void itemStarted(const MediaItemPtr &item);
     void itemFailed(const PlayFailure &failure);
     void statusChanged();
+    bool isOver() const;
     void showSong();
     void stop();
 

@@ -68,7 +68,7 @@ TEST_F(OnTheDesktop, TheEndOfTheListIsSeen) {
     for (const char *state : {"Playing", "Playing", "Stopped"}) {
         engine->ends();
         settle();
-        if (player.currentMediaItem())
+        if (player.playbackStatus() != PlaybackStatus::Idle)
             prepare();
         clock.advance(500ms);
         EXPECT_EQ(panel.property("PlaybackStatus"), state);
@@ -94,7 +94,7 @@ TEST_F(OnTheDesktop, TheMachineStaysAwakeWhileMusicPlays) {
         EXPECT_EQ(desktop.told.size(), 3) << song; // also between songs
         engine->ends();
         settle();
-        if (player.currentMediaItem())
+        if (player.playbackStatus() != PlaybackStatus::Idle)
             prepare();
     }
     EXPECT_TRUE(comes("UnInhibit 42"));

@@ -57,6 +57,33 @@ TEST_F(MovedSong, GoesOnPlayingAndStaysTheSongOfTheBar) {
     EXPECT_EQ(player.currentMediaItem()->songId(), songAt("Sorted/2.mp3")->songId());
 }
 
+// As the tagging programs do it, which also name the file anew.
+TEST_F(MovedSong, HasItsNewNamesWhileItPlaysAndAfterwards) {
+    writeSong(at("track01.mp3"), {"Mornig", "Ana", "First", "its sound"});
+    auto &library = ListManager::sharedListManager();
+    ASSERT_TRUE(library.ensureDBExecutable());
+    const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return files.isSynchronizationFinished(); }));
+    const MediaItemPtr song = songAt("track01.mp3");
+    player.setPlayerList(nullptr, {song}); // the file was opened
+    player.setRepeatMode(RepeatMode::Once);
+    player.playMediaItem(song);
+    prepare();
+    for (const QString title : {"Morning", "Good Morning"}) {
+        told.clear();
+        writeSong(at("track01.mp3"), {title, "Anna", "First", "its sound"});
+        ASSERT_TRUE(QFile::rename(at("track01.mp3"), at(title + ".mp3")));
+        EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->title() == title; }));
+        EXPECT_THAT(told, testing::ElementsAre("item " + title.toStdString()));
+        EXPECT_EQ(song->identifier(), songAt(title + ".mp3")->identifier()); // by which its picture is found
+        EXPECT_TRUE(QFile::exists(song->absoluteUrl().toLocalFile()));
+        QFile::rename(at(title + ".mp3"), at("track01.mp3"));
+        engine->ends();
+        settle();
+        EXPECT_EQ(player.playbackStatus(), PlaybackStatus::Idle);
+    }
+}
+
 TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {
     writeSong(at("Flac/Morning.mp3"), {"Morning", "Anna", "First", "one encoding"});
     writeSong(at("Mp3/Morning.mp3"), {"Morning", "Anna", "First", "another"});

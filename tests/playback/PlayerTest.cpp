@@ -16,7 +16,7 @@ TEST_F(Player, TellsTheScreensHowASongGoes) {
     EXPECT_THAT(commands(), ElementsAre("open a"));
     EXPECT_EQ(player.playbackStatus(), Opening);
     prepare();
-    EXPECT_EQ(player.playingMediaItem(), a);
+    EXPECT_EQ(player.currentMediaItem(), a);
     player.play(); // the button of a song that plays
     settle();
     player.play();
@@ -27,6 +27,7 @@ TEST_F(Player, TellsTheScreensHowASongGoes) {
 }
 
 // What follows the first song when the songs end one after the other, and what the user's "next" does then.
+// After the last one of all nothing follows.
 struct RepeatCase {
     RepeatMode mode;
     std::vector<std::string> ends;
@@ -42,22 +43,47 @@ TEST_P(Repeating, GoesOnAsTheUserChose) {
         engine->ends();
         settle();
         if (title.empty()) {
-            EXPECT_EQ(player.currentMediaItem(), nullptr);
             EXPECT_EQ(player.playbackStatus(), Idle);
             continue;
         }
         prepare();
-        EXPECT_EQ(player.playingMediaItem()->title().toStdString(), title);
+        EXPECT_EQ(player.currentMediaItem()->title().toStdString(), title);
     }
     player.playNext();
     prepare();
-    EXPECT_EQ(player.playingMediaItem()->title().toStdString(), GetParam().next);
+    EXPECT_EQ(player.currentMediaItem()->title().toStdString(), GetParam().next);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Repeating,
                          testing::Values(RepeatCase{RepeatMode::List, {"b", "c", "a"}, "b"},
                                          RepeatCase{RepeatMode::One, {"a", "a"}, "b"},
                                          RepeatCase{RepeatMode::Once, {"b", "c", ""}, "a"}));
+
+TEST_F(Player, KeepsTheLastSongOfAListInHand) {
+    playAll(RepeatMode::Once);
+    player.playMediaItem(c);
+    prepare();
+    engine->position = 200'000;
+    engine->ends();
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Idle);
+    EXPECT_EQ(player.currentMediaItem(), c);
+    EXPECT_EQ(player.currentTime(), 0);
+    EXPECT_EQ(player.duration(), 200);
+
+    engine->takeCommands();
+    EXPECT_FALSE(player.seek(200));
+    EXPECT_TRUE(player.seek(60));
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Prepared);
+    EXPECT_EQ(player.currentTime(), 60);
+    player.play();
+    EXPECT_THAT(commands(), ElementsAre("open c", "seek 60000", "play"));
+    engine->ends();
+    settle();
+    player.play();
+    EXPECT_THAT(commands(), ElementsAre("open a"));
+}
 
 TEST_F(Player, EveryPressOfNextCounts) {
     playAll();
@@ -88,7 +114,7 @@ TEST_F(Player, IsPausedWhateverBecomesOfTheSong) {
     settle();
     engine->fails(RaKErrAccessFailed);
     prepare();
-    EXPECT_EQ(player.playingMediaItem(), c);
+    EXPECT_EQ(player.currentMediaItem(), c);
     EXPECT_EQ(player.playbackStatus(), Paused);
     player.play();
     settle();
@@ -279,7 +305,7 @@ TEST_F(Player, EveryPressOfPlayCounts) {
     ASSERT_EQ(player.playbackStatus(), Completed);
     player.play();
     prepare();
-    EXPECT_EQ(player.playingMediaItem(), b);
+    EXPECT_EQ(player.currentMediaItem(), b);
     EXPECT_EQ(player.playbackStatus(), Paused);
 }
 
@@ -335,7 +361,7 @@ TEST_F(Player, WhatOpensDuringAnInterruptionWaitsForItsEndAndTheLastWordHolds) {
         session.reportInterruption({.begins = true});
         player.playNext();
         prepare();
-        EXPECT_EQ(player.playingMediaItem(), b);
+        EXPECT_EQ(player.currentMediaItem(), b);
         EXPECT_EQ(player.playbackStatus(), Paused);
         if (isPaused)
             player.pause(); // as the sleep timer does

@@ -47,13 +47,13 @@ TEST_F(Queue, FollowsTheLibrary) {
     EXPECT_EQ(player.playbackStatus(), Playing);
     engine->ends();
     prepare();
-    EXPECT_EQ(player.playingMediaItem()->title(), "c");
+    EXPECT_EQ(player.currentMediaItem()->title(), "c");
 
     // The user deletes it with its file.
-    ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{player.playingMediaItem()}));
+    ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{player.currentMediaItem()}));
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
-    EXPECT_EQ(player.playingMediaItem()->title(), "a");
+    EXPECT_EQ(player.currentMediaItem()->title(), "a");
 }
 
 TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {
@@ -84,22 +84,22 @@ TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {
     EXPECT_EQ(titles(), QStringList({"a", "c"}));
     player.playPrevious();
     prepare();
-    EXPECT_EQ(player.playingMediaItem()->title(), "a");
+    EXPECT_EQ(player.currentMediaItem()->title(), "a");
 
     begin(b);
     ASSERT_TRUE(library().removeMediaItem(c, favorites));
     EXPECT_TRUE(playsOn(b));
     engine->ends();
     prepare();
-    EXPECT_EQ(player.playingMediaItem()->title(), "a");
+    EXPECT_EQ(player.currentMediaItem()->title(), "a");
 
     // The last one leaves it: the library follows.
     ASSERT_TRUE(library().clearMediaList(favorites));
-    EXPECT_TRUE(playsOn(player.playingMediaItem()));
+    EXPECT_TRUE(playsOn(player.currentMediaItem()));
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
     engine->ends();
     prepare();
-    EXPECT_EQ(player.playingMediaItem()->title(), "b");
+    EXPECT_EQ(player.currentMediaItem()->title(), "b");
 }
 
 TEST_F(Queue, PlaysOnWhenItsListIsDeleted) {
@@ -213,7 +213,7 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     player.setPlayerList(last->list, last->songs);
     player.playMediaItem(last->song);
     prepare();
-    EXPECT_EQ(player.playingMediaItem()->title(), "b");
+    EXPECT_EQ(player.currentMediaItem()->title(), "b");
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
 }
 

@@ -156,11 +156,10 @@ protected:
         const int heard = ear_.hear(player_, next);
         ASSERT_TRUE(heard == 0 || RunLoop::runUntil([&] { return numberOf(started_) == heard; }));
         EXPECT_EQ(heard, song.value_or(heard));
-        EXPECT_EQ(heard, numberOf(player_.currentMediaItem()));
         if (heard == 0)
-            return;
+            return; // the last song stays on show
         EXPECT_TRUE(player_.isPlaying());
-        EXPECT_EQ(heard, numberOf(player_.playingMediaItem()));
+        EXPECT_EQ(heard, numberOf(player_.currentMediaItem()));
         EXPECT_EQ(heard, numberOf(shown_));
     }
     void expectShuffled(bool next) {

@@ -145,6 +145,28 @@ TEST_F(PadBar, SharesAndCollectsTheCurrentSong) {
     EXPECT_TRUE(button(Heart).selected() && isAmongFavourites(songs[1]));
 }
 
+TEST_F(PadBar, TheLastSongOfAListStaysInHand) {
+    MediaItemPtr shared;
+    sharedScreens().share = [&](const Share &share) { return (shared = share.song) != nullptr; };
+    player().setRepeatMode(RepeatMode::Once);
+    play(2);
+    seek(75);
+    player().playNextByForce(false); // as at its end
+    ASSERT_TRUE(until([] { return player().playbackStatus() == PlaybackStatus::Idle; }));
+    settle();
+    press(Heart);
+    EXPECT_TRUE(button(Heart).selected() && isAmongFavourites(songs[2]));
+    press(ShareIt);
+    EXPECT_EQ(shared, songs[2]);
+    const auto begins = [](const QString &text) {
+        return text.startsWith("00:00 - 0") && text != "00:00 - 00:00";
+    };
+    EXPECT_THAT(hand.texts(), testing::Contains(testing::Truly(begins)));
+    EXPECT_FALSE(button(PlayPause).selected());
+    press(PlayPause);
+    await(0, PlaybackStatus::Playing);
+}
+
 TEST_F(PadBar, TheVolumeSliderLiesInTheBarOrComesUpForAWhile) {
     DeviceVolume::setVolume(0.5);
     Notices::hardwareVolumeChangedByUser.post(0.5);

@@ -36,7 +36,7 @@ protected:
     }
     void await(int song, PlaybackStatus status) {
         ASSERT_TRUE(until([&] {
-            return player().playingMediaItem() == songs[song] && player().playbackStatus() == status;
+            return player().currentMediaItem() == songs[song] && player().playbackStatus() == status;
         }));
         hand.wait(0);
         RunLoop::settle();

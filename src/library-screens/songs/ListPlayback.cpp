@@ -28,11 +28,8 @@ bool isQueueFrom(const ListTypeNormal &list) {
 }
 
 std::optional<int> playingSongId(const ListTypeNormal &list) {
-    if (!isQueueFrom(list))
-        return std::nullopt;
     const auto &current = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
-    const auto &last = LastPlaybackLocation::sharedLastPlaybackLocation();
-    return current ? current->songId() : last.librarySongId.value_or(last.songId);
+    return current && isQueueFrom(list) ? std::optional(current->songId()) : std::nullopt;
 }
 
 void play(const MediaItemPtr &song, const ListTypeNormal &list, const QList<MediaItemPtr> &shown) {
@@ -40,7 +37,7 @@ void play(const MediaItemPtr &song, const ListTypeNormal &list, const QList<Medi
     LastPlaybackLocation::sharedLastPlaybackLocation().setList(list);
     const auto status = player.playbackStatus();
     const bool isOpen = status != PlaybackStatus::Idle && status != PlaybackStatus::Completed;
-    if (isOpen && player.currentMediaItem() && playingSongId(list) == song->songId())
+    if (isOpen && playingSongId(list) == song->songId())
         return player.play(); // which pauses too
     setPlayingList(list, shown);
     player.playMediaItem(song);

@@ -21,10 +21,6 @@ AuMusicPlayer &player() {
     return AuMusicPlayer::sharedMusicPlayer();
 }
 
-MediaItemPtr songUnlessIdle() {
-    return player().playbackStatus() == PlaybackStatus::Idle ? nullptr : player().currentMediaItem();
-}
-
 bool canSearch(Service service, LyricCommandsHost &host) {
     const bool can = ServiceAddress::isSet(service);
     if (!can)
@@ -46,7 +42,7 @@ std::shared_ptr<Panel> LyricCommands::open(Arguments &&...arguments) {
 }
 
 void LyricCommands::changeLyricRequested() {
-    const auto song = songUnlessIdle();
+    const auto song = player().currentMediaItem();
     if (!song)
         return;
     const auto cache = LyricUtils::itemsfromCloudCache(song->identifier()).value_or(LyricUtils::CloudCache());
@@ -60,12 +56,10 @@ void LyricCommands::changeLyricRequested() {
 }
 
 void LyricCommands::lyricSearchResultCome(const QList<LyricCloudItem> &results) {
-    const auto status = player().playbackStatus();
-    const auto song = player().currentMediaItem();
-    if (song && (status == PlaybackStatus::Playing || status == PlaybackStatus::Paused ||
-                 status == PlaybackStatus::Prepared))
-        findFiles(*song, results,
-                  [=, this](const Files &files) { popupLyricChangePanel(song, results, files.offered, -1); });
+    if (const auto song = player().currentMediaItem())
+        findFiles(
+            *song, results,
+            [=, this](const Files &files) { popupLyricChangePanel(song, results, files.offered, -1); });
 }
 
 // Nobody waits for the disk with the song, which may be asleep.
@@ -103,7 +97,7 @@ void LyricCommands::popupLyricChangePanel(const MediaItemPtr &song, const QList<
 }
 
 void LyricCommands::changePictureRequested() {
-    if (const auto song = songUnlessIdle())
+    if (const auto song = player().currentMediaItem())
         popupPictureChangePanel(PictureInfoOfSong::fullPictureInfoOfSong(*song), song->artist());
 }
 

@@ -100,7 +100,7 @@ void DesktopControls::imageSet(const QImage &image) {
 void DesktopControls::statusChanged() {
     const PlaybackStatus status = player_.playbackStatus();
     ScreenSaver::stayAwake(AwakeFor::Music, player_.isPlaying());
-    if (player_.playingMediaItem() == shown_)
+    if (player_.currentMediaItem() == shown_)
         desktop_.setDuration(std::chrono::seconds(player_.duration()));
     const bool isWaiting = status == Opening && player_.isPlaying(); // the play button pauses that, too
     if (status == Playing || isWaiting) {

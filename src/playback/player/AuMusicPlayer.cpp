@@ -32,7 +32,7 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     observations_.push_back(Notices::SongsAreBack.observe([this](const auto &songs) {
         for (const auto &[standIn, song] : songs)
             if (currentMediaItem() && currentMediaItem()->songId() == standIn)
-                playCollection_.stoodFor(song);
+                takeBack(song);
     }));
     observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
         [this](const auto &answer) { auditionUrlObtained(answer); }));
@@ -103,8 +103,8 @@ void AuMusicPlayer::play() {
     isInterrupted_ = false; // the user knows better, but for a call
     wishToHear();
     const MediaItemPtr item = currentMediaItem();
-    const bool isHeldBack = status_ == Prepared || status_ == Failed || hasDeclinedCellular_;
-    if (item && isHeldBack && currentPlayedMediaPath_.isEmpty()) { // it has not been opened yet
+    const bool isHeldBack = status_ == Prepared && currentSource_ == 0;
+    if (item && (isHeldBack || status_ == Failed || hasDeclinedCellular_)) {
         item->setStartPlayWithSeek(true);
         item->setStartPlayAtTime(static_cast<float>(currentTime()));
         choose(item);
@@ -115,12 +115,8 @@ void AuMusicPlayer::play() {
         wishToHear(); // it has only been prepared
     } else if (stepToCome_) {
         take(Step(*stepToCome_)); // asks at once
-    } else if (status_ != Failed) {
+    } else {
         obey();
-    } else if (item) {
-        cameWith_.reset();
-        progress();
-        open(item, currentPlayedMediaPath_);
     }
 }
 
@@ -182,7 +178,7 @@ void AuMusicPlayer::playsynchronouslyNext() {
 
 void AuMusicPlayer::playPrevious() {
     wishToHear();
-    playPreviousByForce(true);
+    step({Direction::Previous, true, true});
 }
 
 bool AuMusicPlayer::seek(double seconds) {
@@ -190,8 +186,14 @@ bool AuMusicPlayer::seek(double seconds) {
 }
 
 bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
-    if (milliseconds * 100 >= static_cast<qint64>(duration()) * 1000 * currentBufferPercent())
+    const bool isOver = status_ == Idle;
+    const int percent = isOver ? 100 : currentBufferPercent();
+    if (milliseconds * 100 >= static_cast<qint64>(duration()) * 1000 * percent)
         return false;
+    if (isOver) {
+        preparePlayMediaItem(MediaItemPtr(currentMediaItem()), static_cast<float>(milliseconds) / 1000);
+        return true;
+    }
     playerProgress_ = Milliseconds(milliseconds);
     player_.setPosition(playerProgress_);
     return true;
@@ -222,7 +224,7 @@ Milliseconds AuMusicPlayer::progress() {
 }
 
 int AuMusicPlayer::duration() const {
-    const MediaItemPtr &item = playingMediaItem();
+    const MediaItemPtr &item = currentMediaItem();
     return item && item->duration() > 0 ? item->duration()
                                         : static_cast<int>(player_.duration().count() / 1000);
 }
@@ -246,8 +248,7 @@ void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
 
 void AuMusicPlayer::notifyStatusChanged() {
     Notices::PlayStatusChanged.postSoon({status_, currentMediaItem()});
-    const bool isNothingLeft = !currentMediaItem() && playCollection_.itemCount() == 0;
-    if (isNothingLeft && std::exchange(announcedItem_, nullptr))
+    if (!currentMediaItem() && std::exchange(announcedItem_, nullptr))
         Notices::OtherItemPlays.postSoon(nullptr);
     processSplashAudioStatusChanged();
 }

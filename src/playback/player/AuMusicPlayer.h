@@ -46,10 +46,9 @@ public:
     void playNext();
     void playPrevious();
     void playsynchronouslyNext(); // the next song is the current one when this returns
-    // A step that the user didn't ask for: the end of the list and a repeated song hold.
+    // Without force a step that the user didn't ask for: the end of the list and a repeated song hold.
     void playNextByForce(bool force) { step({PlaybackCollection::Direction::Next, force, force}); }
-    void playPreviousByForce(bool force) { step({PlaybackCollection::Direction::Previous, force, force}); }
-    // False beyond the song's end, or what has arrived of it.
+    // False beyond the song's end, or what has arrived of it. After a list's end its last song waits there.
     bool seek(double seconds); // whole ones
     bool seekByMillisecond(qint64 milliseconds);
 
@@ -59,8 +58,8 @@ public:
     void setBalanceChannel(float balance) { player_.setBalanceChannel(balance); }
 
     [[nodiscard]] PlaybackStatus playbackStatus() const { return status_; }
+    // What the screens show and act on, also after the last song of a list; null without one.
     [[nodiscard]] const MediaItemPtr &currentMediaItem() const { return playCollection_.curMediaItem(); }
-    [[nodiscard]] const MediaItemPtr &playingMediaItem() const { return playCollection_.playingMediaItem(); }
     [[nodiscard]] bool isLoading() const; // something comes, or is asked for, that it will play
     [[nodiscard]] double currentTime();   // seconds
     [[nodiscard]] int duration() const;   // seconds; 0 while unknown
@@ -156,6 +155,8 @@ private:
     // What the library reports
     void listChangedNotify(const LibraryChange &change);
     static void renumber(const QList<MediaItemPtr> &songs, const QList<std::pair<int, int>> &newIds);
+    void takeBack(int songId);
+    void renewCurrentSong();
     void reloadPlaybackCollection(Milliseconds longestMove); // in the background
     void takeSongsOfList(const QList<MediaItemPtr> &songs);
     void giveWayAfter(Milliseconds longestMove); // to the next song

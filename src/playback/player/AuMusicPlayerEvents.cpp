@@ -102,7 +102,6 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
     if (!isPlayingLocalMusic_)
         endSilence();
-    playCollection_.setPlayingMediaItem(item);
     isPartOfFile_ = isPartOfFile(*item);
     if (isPartOfFile_) {
         const std::chrono::seconds begin(item->beginPos());
@@ -153,6 +152,7 @@ void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds 
     if (!isPlayingLocalMusic_ && item->onlineSongId() > 0 && !isOpenedAnew_ &&
         progress() < statedLength * 19 / 20)
         return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
+    playerProgress_ = {}; // its next start begins it
     setStatusSoon(Completed);
     if (item->songId() != SplashSoundId)
         playNextByForce(false);

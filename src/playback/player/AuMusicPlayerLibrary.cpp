@@ -46,8 +46,37 @@ void AuMusicPlayer::playDefaultSong() {
     preparePlayMediaItem(songs.first(), 0);
 }
 
+// Another song has stood for this one, which may have been heard all the while.
+void AuMusicPlayer::takeBack(int songId) {
+    const MediaItemPtr song = ListManager::sharedListManager().mediaItemWithSongId(songId);
+    if (song && song->absoluteUrl().toLocalFile() == currentPlayedMediaPath_)
+        currentMediaItem()->setSongId(songId);
+    else
+        playCollection_.stoodFor(songId);
+}
+
+// Its tags may have been corrected, or its file has moved.
+void AuMusicPlayer::renewCurrentSong() {
+    const MediaItemPtr song = currentMediaItem();
+    const MediaItemPtr newest = song && song->isLocalFile()
+                                    ? ListManager::sharedListManager().mediaItemWithSongId(song->songId())
+                                    : nullptr;
+    if (!newest || !newest->isLocalFile())
+        return;
+    const QString former = song->identifier();
+    song->setItemWithId(newest->songId(), newest->locationType(), newest->title(), newest->artist(),
+                        newest->album());
+    song->setFilePath(newest->contentOfURL());
+    song->setDuration(newest->duration());
+    song->setEmbededPicExist(newest->embededPicExist());
+    if (song->identifier() != former)
+        notifyItemChanged(song);
+}
+
 void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     const auto &[changes, subtype, object] = change;
+    if (changes & KListMayBeChangeSongs)
+        renewCurrentSong();
     if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined ||
         isSplashSound(playCollection_.mediaItemAtIndex(0)))
         return;
@@ -72,36 +101,26 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
     struct Reading {
         QList<MediaItemPtr> songs;
         bool isCurrentFileGone;
-        int currentId = 0; // of the song in that file, if the list has it
     };
     QList<int> ids;
     for (const MediaItemPtr &item : playCollection_.items())
         ids.append(item->songId());
-    const MediaItemPtr current = currentMediaItem();
-    const QString file = current ? current->absoluteUrl().toLocalFile() : QString();
-    const QString place = file.isEmpty() ? QString() : current->contentOfURL();
-    const int begin = file.isEmpty() ? 0 : current->beginPos();
-    const auto read = [songsOfList = readerOfSongs(*playList_), list = *playList_, ids, file, place, begin] {
+    const QString file = currentMediaItem() ? currentMediaItem()->absoluteUrl().toLocalFile() : QString();
+    const auto read = [songsOfList = readerOfSongs(*playList_), list = *playList_, ids, file] {
         Reading reading{songsOfList(), !file.isEmpty() && !QFileInfo::exists(file)};
-        for (const MediaItemPtr &song : reading.songs)
-            if (song->beginPos() == begin && song->contentOfURL() == place)
-                reading.currentId = song->songId();
         // When the list alone has gone, its songs still follow one another.
         if (reading.songs.isEmpty() && !ListManager::sharedListManager().newestListTypeNormal(list))
             reading.songs = knownSongs(ids);
         return reading;
     };
     const auto readWhole = [read] { return ListManager::sharedListManager().unlessRefused(read); };
-    const auto take = [this, longestMove, current](std::optional<Reading> whole) {
+    const auto take = [this, longestMove](std::optional<Reading> whole) {
         if (!whole)
             return; // it tells when it can be read again
         Reading &reading = *whole;
         // An online song that an address has slipped in was never in the list, and so hasn't left it.
         if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
             reading.songs.append(song);
-        // Another one may have stood for it while the file was missing.
-        if (reading.currentId != 0 && currentMediaItem() == current)
-            current->setSongId(reading.currentId);
         takeSongsOfList(reading.songs);
         givingWay_.cancel();
         if (reading.isCurrentFileGone)
@@ -127,14 +146,17 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
-    const bool isOpen = status_ == Playing || status_ == Paused || status_ == Prepared || status_ == Opening;
-    if (isOpen && !playCollection_.contains(*currentMediaItem()))
-        givingWay_ = RunLoop::after(longestMove, [this] {
-            if (currentMediaItem() == lastOfItsList_) // nobody has asked for those of another one
-                playDefaultSong();
-            else
-                step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
-        });
+    if (status_ != Failed && !playCollection_.contains(*currentMediaItem()))
+        givingWay_ = RunLoop::after(
+            longestMove,
+            [this] {
+                if (currentMediaItem() == lastOfItsList_) // nobody has asked for those of another one
+                    playDefaultSong();
+                else if (status_ == Idle || playCollection_.isOver())
+                    preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
+                else
+                    step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
+            });
 }
 
 // The present song goes on, and may be played again, while its path leads into another folder.
@@ -145,6 +167,4 @@ void AuMusicPlayer::stayIn(const QString &formerMusicFolder) {
         return;
     song->setLocationType(LocationType::AbsolutePath);
     song->setFilePath(formerMusicFolder + path.mid(Home::documents().size()));
-    if (currentPlayedMediaPath_ == path)
-        currentPlayedMediaPath_ = song->contentOfURL();
 }

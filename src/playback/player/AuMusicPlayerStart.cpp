@@ -171,9 +171,11 @@ void AuMusicPlayer::goBack(const Step &step) {
 }
 
 void AuMusicPlayer::go(const Step &step) {
-    playCollection_.setCurMediaItemByDir(step.direction, step.force);
+    const bool isOver = !step.force && playCollection_.isOver();
+    if (!isOver)
+        playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
-    if (!item || item->songId() == SplashSoundId) {
+    if (isOver || !item || isSplashSound(item)) {
         close();
         showLyricOutside(false); // an engine that has closed by itself reports no stop
         setStatusSoon(Idle);

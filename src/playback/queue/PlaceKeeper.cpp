@@ -29,9 +29,6 @@ void PlaceKeeper::store() const {
         return;
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     location.setSong(*song);
-    const PlaybackStatus status = player_.playbackStatus();
-    const int seconds = status == Completed ? 0 : static_cast<int>(player_.currentTime());
-    if (seconds > 0 || status == Playing || status == Paused || status == Completed)
-        location.progress = seconds;
+    location.progress = static_cast<int>(player_.currentTime());
     location.saveToSettingFile();
 }

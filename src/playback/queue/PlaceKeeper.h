@@ -14,7 +14,7 @@ class PlaceKeeper {
 public:
     explicit PlaceKeeper(AuMusicPlayer &player);
 
-    // Now, for an end that is foreseen. A song that has not opened keeps the place that it had.
+    // Now, for an end that is foreseen.
     void store() const;
 
 private:

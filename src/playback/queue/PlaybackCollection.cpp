@@ -88,9 +88,8 @@ void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {
 }
 
 void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
-    const int count = static_cast<int>(items_.size());
-    if (count == 0)
-        return choose(-1);
+    if (items_.isEmpty())
+        return;
     if (repeatMode_ == RepeatMode::Shuffle) {
         if (direction == Direction::Previous)
             return choose(takeLeftIndex());
@@ -100,9 +99,11 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
     }
     if (!force && repeatMode_ == RepeatMode::One && curMediaItem_)
         return isInList_ ? choose(place_) : void(); // its newest record
-    if (!force && repeatMode_ == RepeatMode::Once)
-        return choose(nextPlace() < count ? nextPlace() : -1);
     choose(neighbour(direction));
+}
+
+bool PlaybackCollection::isOver() const {
+    return items_.isEmpty() || (repeatMode_ == RepeatMode::Once && nextPlace() == items_.size());
 }
 
 bool PlaybackCollection::isEndIn(Direction direction, bool force) const {
@@ -115,11 +116,10 @@ void PlaybackCollection::choose(int index) {
     stoodFor_.clear();
     if (index <= place_) // the list begins anew, or is gone back in
         heardEarly_.clear();
-    curMediaItem_ = mediaItemAtIndex(index);
-    isInList_ = curMediaItem_ != nullptr;
-    place_ = isInList_ ? index : -1;
-    if (isInList_)
-        hear(*curMediaItem_);
+    curMediaItem_ = items_[index];
+    isInList_ = true;
+    place_ = index;
+    hear(*curMediaItem_);
 }
 
 int PlaybackCollection::neighbour(Direction direction) const {

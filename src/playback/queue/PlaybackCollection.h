@@ -39,7 +39,7 @@ public:
     void setRepeatMode(RepeatMode mode);
     [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
-    // The song that plays or shall play next; null without one.
+    // The song that plays, shall play next or was the last one of all; null without one.
     [[nodiscard]] const MediaItemPtr &curMediaItem() const { return curMediaItem_; }
     void setCurMediaItem(const MediaItemPtr &item);
 
@@ -48,10 +48,7 @@ public:
     enum class Direction { Next = 0, Previous = 1 };
     void setCurMediaItemByDir(Direction direction, bool force);
     [[nodiscard]] bool isEndIn(Direction direction, bool force) const; // that step leads beyond the last song
-
-    // The song that the engine has open.
-    [[nodiscard]] const MediaItemPtr &playingMediaItem() const { return playingMediaItem_; }
-    void setPlayingMediaItem(const MediaItemPtr &item) { playingMediaItem_ = item; }
+    [[nodiscard]] bool isOver() const; // after the current song nothing follows by itself
 
 private:
     [[nodiscard]] int indexOf(const MediaItem &item) const;
@@ -70,7 +67,6 @@ private:
 
     QList<MediaItemPtr> items_;
     MediaItemPtr curMediaItem_;
-    MediaItemPtr playingMediaItem_;
     // The current song's place or, when it isn't in the list, that of the song before it.
     int place_ = -1;
     bool isInList_ = false;

@@ -127,14 +127,12 @@ void MusicPlayerBarView::observePlayer() {
 }
 
 void MusicPlayerBarView::initStatus() {
-    const auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const auto song = player.currentMediaItem();
-    if (player.playbackStatus() == PlaybackStatus::Idle || !isShownInBar(song))
+    const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
+    if (!isShownInBar(song))
         return;
     PictureManager::sharedPictureManager().loadLocalPicture(song);
     showSong(song);
     playStatusChanged();
-    updatePlaybackTime();
 }
 
 void MusicPlayerBarView::showSong(const MediaItemPtr &song) {
@@ -152,23 +150,14 @@ void MusicPlayerBarView::showSong(const MediaItemPtr &song) {
 void MusicPlayerBarView::playItemChanged(const MediaItemPtr &song) {
     if (!isShownInBar(song))
         return;
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
     showSong(song);
-    const bool isPrepared = player.playbackStatus() == PlaybackStatus::Prepared;
-    updatePlaybackTime(isPrepared ? player.currentTime() : 0, song->duration());
-    progressView_->setProgress(0);
-    playPauseButton_->setSelected(player.isPlaying()); // the engine is silent until the song has come
-    updateTimer();
+    playStatusChanged();
 }
 
 void MusicPlayerBarView::playStatusChanged() {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const auto status = player.playbackStatus();
     playPauseButton_->setSelected(player.isPlaying() && isShownInBar(player.currentMediaItem()));
-    updateCacheValue();
-    updateTimer();
-    if (status == PlaybackStatus::Prepared || status == PlaybackStatus::Paused)
-        updatePlaybackTime();
+    updateProgress();
 }
 
 void MusicPlayerBarView::pictureLoaded(const PictureLoading &picture) {
@@ -208,8 +197,7 @@ void MusicPlayerBarView::updateTimer() {
 void MusicPlayerBarView::updateProgress() {
     updateTimer();
     updateCacheValue();
-    if (AuMusicPlayer::sharedMusicPlayer().playbackStatus() == PlaybackStatus::Playing)
-        updatePlaybackTime();
+    updatePlaybackTime();
 }
 
 void MusicPlayerBarView::updateCacheValue() {
@@ -220,11 +208,9 @@ void MusicPlayerBarView::updateCacheValue() {
 
 void MusicPlayerBarView::updatePlaybackTime() {
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (const auto song = player.currentMediaItem(); isShownInBar(song))
-        updatePlaybackTime(player.currentTime(), song->duration() > 0 ? song->duration() : player.duration());
-}
-
-void MusicPlayerBarView::updatePlaybackTime(double played, double duration) {
+    if (!isShownInBar(player.currentMediaItem()))
+        return;
+    const double played = player.currentTime(), duration = player.duration();
     playedText_->setText(barTimeText(played) + " - " + barTimeText(duration));
     progressView_->setProgress2(duration > 0 ? std::min(1.0, played / duration) : 0);
 }

@@ -50,7 +50,6 @@ private:
     void updateProgress();
     void updateCacheValue();
     void updatePlaybackTime();
-    void updatePlaybackTime(double played, double duration);
 
     Deferred<> showPlaylist_;
     std::shared_ptr<RaCircleProgressView> progressView_;

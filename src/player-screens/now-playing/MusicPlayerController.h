@@ -109,7 +109,6 @@ private:
     bool isShown_ = false; // slid in, and not covered
     bool isActive_ = true; // the window can be seen
 
-    MediaItemPtr shownSong_; // the current one, or the last of a list that has ended
     LyricDataPtr lyricData_;
     UIImage picture_;
     QString lastLoadPictureFilePath_; // empty: the next one is loaded whatever its file

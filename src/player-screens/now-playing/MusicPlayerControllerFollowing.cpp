@@ -57,14 +57,11 @@ void MusicPlayerController::addObservers() {
 }
 
 void MusicPlayerController::reloadSubViews() {
-    const auto &player = AuMusicPlayer::shared();
-    const auto song = player.currentMediaItem();
-    if (song || player.playCollection().itemCount() == 0)
-        shownSong_ = song;
+    const auto song = AuMusicPlayer::shared().currentMediaItem();
     for (auto *one : playerViews()) {
-        one->setTitleText(shownSong_ ? shownSong_->title() : QString());
-        one->setArtistText(shownSong_ ? shownSong_->artist() : QString());
-        one->setAlbumText(shownSong_ ? shownSong_->album() : QString());
+        one->setTitleText(song ? song->title() : QString());
+        one->setArtistText(song ? song->artist() : QString());
+        one->setAlbumText(song ? song->album() : QString());
     }
     musicPlayerView_->setDownloadButtonDisabled(!song || !song->isMusicFromNetwork());
     musicPlayerView_->setRepeatMode(RaSetting::currentSettings().repeatMode());
@@ -128,10 +125,8 @@ void MusicPlayerController::showPosition(int milliseconds, bool force) {
         redrawLyrics(milliseconds);
     else
         viewOnShow().setCurPlayingTime(milliseconds, false);
-    const auto &player = AuMusicPlayer::shared();
-    const auto song = player.currentMediaItem();
-    const int duration = !song ? 0 : song->duration() > 0 ? song->duration() : player.duration();
-    const std::pair seconds(song ? milliseconds / 1000 : 0, duration);
+    const int duration = AuMusicPlayer::shared().duration();
+    const std::pair seconds(milliseconds / 1000, duration);
     if (!heldGauge_.expired() || (std::exchange(shownSeconds_, seconds) == seconds && !force))
         return;
     musicPlayerView_->setPlayedTimeText(seconds.first);

@@ -23,7 +23,7 @@ private:
             return;
         jolts_ = 0;
         auto &player = AuMusicPlayer::sharedMusicPlayer();
-        if (player.playbackStatus() == PlaybackStatus::Playing && !isSplashSound(player.playingMediaItem()))
+        if (player.playbackStatus() == PlaybackStatus::Playing && !isSplashSound(player.currentMediaItem()))
             player.playNext();
     }
 
