@@ -46,7 +46,11 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     }
     EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《b》：文件不存在"));
 
-    // Nor does one that nobody has asked to hear.
+    // Nor does the splash's sound, or one that nobody has asked to hear.
+    player.playMediaItem(song(-1, "splash"));
+    settle();
+    engine->fails(RaKErrNotSupported);
+    settle();
     player.preparePlayMediaItem(a, 0);
     settle();
     engine->fails(RaKErrNotSupported);

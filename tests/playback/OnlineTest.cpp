@@ -103,6 +103,9 @@ TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
     player.playMediaItem(song);
     EXPECT_THAT(commands(), ElementsAre("stop", "open 71"));
     EXPECT_EQ(player.currentBufferPercent(), 100);
+    ASSERT_TRUE(QFile::remove(StreamMediaCacheManager::filePath(71))); // to have room on the disk
+    player.playMediaItem(song);
+    EXPECT_THAT(commands(), ElementsAre("stop", "cache 71", "open 71.mp3"));
 }
 
 TEST_F(OnlinePlayer, ForgetsHalfASong) {
@@ -344,6 +347,8 @@ TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
 }
 
 TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
+    other->setStartPlayWithSeek(true);
+    other->setStartPlayAtTime(42);
     player.setPlayerList(nullptr, {other, song});
     player.playNext();
     settle();
@@ -355,7 +360,7 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
     EXPECT_THAT(requested, SizeIs(7)); // each ten seconds
     EXPECT_TRUE(player.isPlaying());
     serviceAnswers(72, "http://music.example/72.mp3");
-    EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
+    EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3", "seek 42000"));
 
     // Then another song has its turn, unless no other would be better off.
     for (const auto network : {NetworkStatus::NotReachable, NetworkStatus::ReachableViaWiFi}) {
@@ -627,6 +632,16 @@ TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
     prepare();
     EXPECT_EQ(player.currentMediaItem(), c);
     EXPECT_EQ(player.playbackStatus(), Playing);
+
+    // One song may repeat itself, and who goes back or shuffles has enough of them.
+    for (const RepeatMode mode : {RepeatMode::One, RepeatMode::Shuffle, RepeatMode::List}) {
+        player.setRepeatMode(mode);
+        player.playMediaItem(c);
+        prepare();
+        engine->takeCommands();
+        mode == RepeatMode::List ? player.playPrevious() : engine->ends();
+        EXPECT_THAT(commands(), testing::Contains(testing::StartsWith("open")));
+    }
 }
 
 TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {
@@ -721,6 +736,10 @@ TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
         serviceAnswers(item->onlineSongId(), "http://music.example/new.mp3");
         EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3"}));
         prepare();
+        arrives(item->onlineSongId());
+        engine->tell(Event::CacheCompleted);
+        settle();
+        EXPECT_EQ(player.streamMediaCacheMgr().isInCache(item->onlineSongId()), item == song);
         isDamaged(item);
         serviceAnswers(item->onlineSongId(), {});
         EXPECT_THAT(commands(), ElementsAre("open b"));
@@ -796,11 +815,20 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     player.playMediaItem(song);
     settle();
     engine->takeCommands();
+    QStringList hints;
+    foundationServices().showToast = [&](const QString &text) { hints.append(text); };
     answer(true);
     EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3"));
+    EXPECT_THAT(hints, IsEmpty());
     player.playMediaItem(song);
     settle();
     EXPECT_EQ(questions.size(), 2);
+    EXPECT_THAT(hints, SizeIs(1));
+    networkIs(NetworkStatus::ReachableViaWiFi);
+    player.playMediaItem(song);
+    settle();
+    EXPECT_THAT(hints, SizeIs(1));
+    foundationServices() = {};
 }
 
 TEST_F(OnlinePlayer, AsksNobodyBeforePlayIsPressed) {

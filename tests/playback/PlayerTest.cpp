@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "foundation/network/GeneralParameter.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -125,6 +126,7 @@ TEST_F(Player, NewsOfAnEarlierSongChangeNothing) {
     playAll();
     const auto earlier = engine->SourceNumber();
     player.playMediaItem(b);
+    engine->tell(Event::PlayCompleted, 0, 0, earlier); // it was on its way
     prepare(241'000);
     engine->takeCommands();
     engine->tell(Event::PlayCompleted, 0, 0, earlier);
@@ -143,6 +145,7 @@ TEST_F(Player, WaitsWithASongThatWasOnlyPrepared) {
     player.setPlayerList(nullptr, {a, b});
     player.preparePlayMediaItem(a, 30);
     prepare();
+    Notices::NetChanged.post();
     EXPECT_THAT(commands(), ElementsAre("open a", "seek 30000"));
     EXPECT_EQ(player.playbackStatus(), Prepared);
     // Also one that was paused before it began, or while it was opened.
@@ -190,6 +193,8 @@ TEST_F(Player, SeeksWithinWhatIsThere) {
     EXPECT_TRUE(player.seek(199.9));
     EXPECT_FALSE(player.seek(200));
     EXPECT_THAT(commands(), ElementsAre("seek 199000"));
+    a->setDuration(0); // its file doesn't say
+    EXPECT_EQ(player.duration(), 200);
 }
 
 struct FailureCase {
@@ -233,7 +238,7 @@ TEST_F(Player, TellsOfEverySongThatStartsHoweverShort) {
     const auto starts =
         Notices::PlayItemStarted.observe([&](const MediaItemPtr &item) { started.append(item->title()); });
     engine->tell(Event::PlayStarted);
-    engine->ends();
+    engine->ends(400'000); // of which the file has lost the rest
     settle();
     EXPECT_THAT(told, ElementsAre("status 6", "item b"));
     EXPECT_THAT(started, ElementsAre("a"));

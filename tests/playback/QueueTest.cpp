@@ -153,6 +153,26 @@ TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
     EXPECT_EQ(player.playbackStatus(), Playing);
 }
 
+TEST_F(Queue, IsAnotherOnlyWithAnotherList) {
+    const ListTypeNormal charts(7, "Charts", 2, 0, ListKind::OnlineMusic);
+    ListTypeNormal folder = charts, other = charts, search = charts, named = charts;
+    folder.kind = ListKind::Folder;
+    other.listid = 8;
+    search.onlinemusicType = 3;
+    named.listName = "Other charts";
+    for (const auto &[list, stays] :
+         {std::pair(charts, true), {folder, false}, {other, false}, {search, false}, {named, false}}) {
+        player.setPlayerList(std::make_shared<ListTypeNormal>(charts), {a, b});
+        player.playMediaItem(a);
+        player.setPlayerList(std::make_shared<ListTypeNormal>(list), {b, c}); // it has left the list
+        EXPECT_EQ(player.currentMediaItem() == a, stays);
+        library().addNewMediaItem(song(0, "aa"));
+        settle();
+        if (list.kind == ListKind::OnlineMusic)
+            EXPECT_EQ(titles(), QStringList({"b", "c"})) << "the library doesn't know it";
+    }
+}
+
 TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     const MediaItemPtr first = song(0, "album.wav", 120);
     const MediaItemPtr second = song(0, "album.wav", 200);
@@ -193,6 +213,8 @@ TEST_F(Queue, StoresASongsTrueLength) {
     engine->tell(RaPlayerEventCode::DurationChanged);
     settle();
     EXPECT_EQ(library().mediaItemWithSongId(a->songId())->duration(), 241);
+    const auto isTold = Notices::DurationUpdated.observe([] { ADD_FAILURE() << "it is known already"; });
+    engine->tell(RaPlayerEventCode::DurationChanged);
     engine->isPrepared(0); // not known yet
     engine->tell(RaPlayerEventCode::DurationChanged);
     settle();
@@ -281,6 +303,7 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
     library().addNewMediaItem(download);
     settle();
     EXPECT_EQ(returns({"a", "download"}), "download");
+    EXPECT_TRUE(player.currentMediaItem()->isMusicFromNetwork()) << "it is still streamed";
 
     ASSERT_TRUE(library().removeMediaItem(player.currentMediaItem(), favorites));
     settle();

@@ -40,7 +40,7 @@ StreamMediaCacheManager::StreamMediaCacheManager() {
     for (const QVariant &id : KeyedArchive::read(indexPath()).toList())
         mMediaIdCache_.append(id.toInt());
     for (const QString &name : directoryEntries(folder(), EntryKind::Files))
-        if (const int id = name.toInt(); id > 0 && !isInCache(id))
+        if (const int id = name.toInt(); !isInCache(id))
             QFile::remove(filePath(id)); // it was arriving when the machine went off, and may have holes
 }
 
@@ -66,7 +66,7 @@ QString StreamMediaCacheManager::hearFromCache(const MediaItem &item) {
 }
 
 bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
-    return isInCache(item.onlineSongId()) || QFileInfo(filePath(item.onlineSongId())).isFile();
+    return QFileInfo(filePath(item.onlineSongId())).isFile();
 }
 
 // It is read through under a name of its own: meanwhile the player may put it aside, or stream it anew. What
@@ -92,7 +92,7 @@ void StreamMediaCacheManager::add(const MediaItemPtr &item) {
 }
 
 void StreamMediaCacheManager::removeTempCache(const MediaItem &item) const {
-    if (item.onlineSongId() > 0 && !isInCache(item.onlineSongId()))
+    if (!isInCache(item.onlineSongId()))
         QFile::remove(filePath(item.onlineSongId()));
 }
 

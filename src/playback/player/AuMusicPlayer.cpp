@@ -70,7 +70,7 @@ void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr>
     reloading_ = {};
     isSameList ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
     patience_.cancel();
-    if (const auto waiting = std::exchange(stepToCome_, {}); waiting && isSameList)
+    if (const auto waiting = std::exchange(stepToCome_, {}))
         step(*waiting);
 }
 
@@ -78,7 +78,6 @@ void AuMusicPlayer::followAudioSession() {
     auto &session = AudioSession::sharedInstance();
     observations_.push_back(session.observeInterruptions([this](AudioInterruption interruption) {
         isInterrupted_ = interruption.begins;
-        isInCall_ &= interruption.begins || interruption.shouldResume; // its end may not be told otherwise
         obey();
     }));
     observations_.push_back(session.observeCalls([this](CallState state) {
@@ -129,7 +128,7 @@ void AuMusicPlayer::pause() {
 
 bool AuMusicPlayer::isPlaying() const {
     const bool isOver = status_ == Idle || status_ == Completed || status_ == Failed;
-    return maySound() && (!isOver || !steps_.empty() || awaitedSongId_);
+    return maySound() && (!isOver || !steps_.empty());
 }
 
 void AuMusicPlayer::wishToHear() {
@@ -149,7 +148,7 @@ void AuMusicPlayer::obey() {
         maySound() ? player_.resume() : player_.pause();
     else if (status_ == Prepared && wish_ != Wish::Wait)
         begin();
-    if (status_ == Opening || !steps_.empty())
+    if (status_ == Opening)
         setStatusSoon(status_); // for the play buttons: the engine has nothing to tell yet
     if (!maySound())
         silentSince_.reset(); // nobody listens
@@ -238,7 +237,7 @@ bool AuMusicPlayer::isLoading() const {
 }
 
 bool AuMusicPlayer::isBuffering() const {
-    return currentSource_ != 0 && status_ != Idle && status_ != Completed && currentBufferPercent() < 100;
+    return player_.positionOf(currentSource_) && currentBufferPercent() < 100;
 }
 
 void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {

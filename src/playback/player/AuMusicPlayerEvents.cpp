@@ -18,15 +18,11 @@ using Event = RaPlayerEventCode;
 
 namespace {
 
-bool isFailedForPlayingLocalFile(RaResult error) {
-    return error == RaKErrAccessFailed || error == RaKErrWriteFailed;
-}
-
 // A cue sheet's tracks share their file.
 bool isPartOfFile(const MediaItem &item) {
     const auto *asRead = dynamic_cast<const ConcreteMediaItem *>(&item); // from outside the library
     return item.isLocalFile() &&
-           ((asRead && asRead->isPartOfFile()) || item.beginPos() > 0 ||
+           ((asRead && asRead->isPartOfFile()) ||
             ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1 ||
             ListManager::sharedListManager().isTrackOfSheet(item.songId()));
 }
@@ -34,27 +30,27 @@ bool isPartOfFile(const MediaItem &item) {
 } // namespace
 
 bool AuMusicPlayer::Failure::isNoFaultOfTheSong() const {
-    return error == RaKErrNone || error == RaKErrCacheRefused || error == RaKErrResumeFailed ||
-           (error == RaKErrNetwork && statusCode == ProxyWantsLogIn);
+    return error == RaKErrCacheRefused || error == RaKErrResumeFailed || statusCode == ProxyWantsLogIn;
 }
 
 bool AuMusicPlayer::Failure::isFaultOfTheWay() const {
-    const bool isRefusal = statusCode >= 400 && statusCode < 500; // by the server itself
     return error == RaKErrConnectionTimedOut || error == RaKErrConnectionClosed ||
-           error == RaKErrReceiveFailed || (error == RaKErrNetwork && statusCode != 0 && !isRefusal);
+           error == RaKErrReceiveFailed || statusCode >= 500;
 }
 
 void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
     statistics_.take(event, player_);
     const MediaItemPtr item = startedItems_.value(event.source);
     startedItems_.removeIf([&](const auto &started) { return started.key() < event.source; });
-    if (event.iMsg == Event::PlayClosed && item)
+    if (!item)
+        return;
+    if (event.iMsg == Event::PlayClosed)
         processWhenClose(item, event);
-    if (event.iMsg == Event::CacheCompleted && item)
+    if (event.iMsg == Event::CacheCompleted)
         processWhenCacheDone(item, event.source);
     if (event.iMsg == Event::PlayStopped)
         showLyricOutside(false);
-    if (event.source != currentSource_ || !item)
+    if (event.source != currentSource_)
         return;
 
     switch (event.iMsg) {
@@ -86,7 +82,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         break;
     case Event::ServerMissed: // the song may have moved to another one
         noteWhatWasHeard();
-        if (!awaitedSongId_ && item->onlineSongId() > 0)
+        if (!awaitedSongId_)
             requestUrl(*item);
         break;
     case Event::BufferingDone:
@@ -149,8 +145,7 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength) {
     noteWhatWasHeard();
     // A server, or a cache on the way, may give half a song for all of it.
-    if (!isPlayingLocalMusic_ && item->onlineSongId() > 0 && !isOpenedAnew_ &&
-        progress() < statedLength * 19 / 20)
+    if (!isPlayingLocalMusic_ && !isOpenedAnew_ && progress() < statedLength * 19 / 20)
         return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
     playerProgress_ = {}; // its next start begins it
     setStatusSoon(Completed);
@@ -166,9 +161,8 @@ void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject
 }
 
 void AuMusicPlayer::processWhenCacheDone(const MediaItemPtr &item, quint32 source) {
-    if (!item->isMusicFromNetwork() || isStartedAgain(*item, source))
-        return;
-    streamMediaCacheMgr_.add(item);
+    if (item->isMusicFromNetwork()) // and not in place of its damaged file
+        streamMediaCacheMgr_.add(item);
     if (source == currentSource_)
         notifyBufferCompleted(item);
 }
@@ -195,12 +189,9 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
     if (failure.error != RaKErrNetwork && !failure.isFaultOfTheWay()) // what has come of it is no good
         streamMediaCacheMgr_.removeTempCache(*item);
     setStatusSoon(Failed);
-    const QUrl elsewhere = item->auditionURL();
-    if (isPlayingLocalMusic_ && isFailedForPlayingLocalFile(failure.error) && isWebAddress(elsewhere)) {
-        openFromNetwork(item, elsewhere);
-    } else if (item->onlineSongId() <= 0 || failure.isNoFaultOfTheSong()) {
+    if (item->onlineSongId() <= 0 || failure.isNoFaultOfTheSong()) {
         giveUp(*item);
-    } else if (item == currentMediaItem()) {
+    } else if (item == currentMediaItem()) { // and not of a queue that is gone
         setStatusSoon(Opening);
         if (failure.error == RaKErrConnectionTimedOut)
             silentSince_ = RunLoop::now() - httpPatience.listener; // the engine has waited so long
@@ -258,7 +249,7 @@ void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
 // The service may tell too short a length. Once the song has gone beyond it, the engine's own counts.
 void AuMusicPlayer::outgrowToldLength() {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || status_ != Playing || item->duration() <= 0)
+    if (!item || status_ != Playing)
         return;
     const Milliseconds left = std::chrono::seconds(item->duration()) - progress();
     if (left.count() <= 0)

@@ -86,12 +86,10 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     if (changes & OfOneList) {
         if (const auto list = object.value<ListPtr>(); list && list->listid == playList_->listid)
             reloadPlaybackCollection(LongestMove);
-    } else if (changes & KListMayBeChangeLists && subtype == ListChangeSubtype::ListDeleted) {
+    } else if (subtype == ListChangeSubtype::ListDeleted) {
         // The list won't come back after a restart, but its song shall.
         if (!ListManager::sharedListManager().newestListTypeNormal(*playList_))
             LastPlaybackLocation::sharedLastPlaybackLocation().setList({ListKind::AllSong, 0, 0, 0});
-    } else if (changes & KListMayBeChangeSongInfo) {
-        playCollection_.updateMediaItem(object.value<MediaItemPtr>());
     } else if (changes & (KListMayBeChangeSongs | KListMayBeChangeFolderDeleted)) {
         reloadPlaybackCollection(subtype == ListChangeSubtype::FilesDeleted ? Milliseconds() : LongestMove);
     }
@@ -119,7 +117,7 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
             return; // it tells when it can be read again
         Reading &reading = *whole;
         // An online song that an address has slipped in was never in the list, and so hasn't left it.
-        if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
+        if (const auto &song = currentMediaItem(); song && song->songId() == 0)
             reading.songs.append(song);
         takeSongsOfList(reading.songs);
         givingWay_.cancel();
@@ -141,7 +139,7 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
             playList_ = all.list;
         playCollection_.updatePlayItems(all.songs);
     }
-    if (!currentMediaItem() && playCollection_.itemCount() > 0)
+    if (!currentMediaItem())
         preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
 }
 

@@ -111,7 +111,7 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     // Downloads ask for addresses too, and everybody hears the answers.
     const MediaItemPtr item = currentMediaItem();
     isServiceThere_ = !answer.isUnanswered;
-    if (item && answer.onlineSongId == awaitedSongId_ && answer.onlineSongId == item->onlineSongId())
+    if (item && answer.onlineSongId == awaitedSongId_)
         decide(item, answer);
 }
 

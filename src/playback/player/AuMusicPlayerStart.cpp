@@ -183,7 +183,7 @@ void AuMusicPlayer::go(const Step &step) {
     }
     cameWith_ = step;
     start(item);
-    if (step.direction == Direction::Next && !step.isAsked && repeatMode() != RepeatMode::One)
+    if (!step.isAsked && repeatMode() != RepeatMode::One)
         playbackServices().whenAppInBackgroundShowPlayingMusic(
             Bundle::text(QStringLiteral("Change Song To")) +
             QStringLiteral("《%1》").arg(connectString(item->title(), item->artist())));

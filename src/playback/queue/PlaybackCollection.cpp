@@ -35,11 +35,6 @@ void PlaybackCollection::updatePlayItems(const QList<MediaItemPtr> &items) {
         place_ = places.value(keyOf(*before[place_]));
 }
 
-void PlaybackCollection::updateMediaItem(const MediaItemPtr &item) {
-    if (const int index = item ? indexOf(*item) : -1; index >= 0)
-        items_[index] = item;
-}
-
 MediaItemPtr PlaybackCollection::mediaItemAtIndex(qsizetype index) const {
     return items_.value(index);
 }
@@ -109,7 +104,7 @@ bool PlaybackCollection::isOver() const {
 bool PlaybackCollection::isEndIn(Direction direction, bool force) const {
     const bool staysThere = !force && repeatMode_ == RepeatMode::One && curMediaItem_;
     return direction == Direction::Next && repeatMode_ != RepeatMode::Shuffle && !staysThere &&
-           !items_.isEmpty() && nextPlace() == items_.size();
+           nextPlace() == items_.size();
 }
 
 void PlaybackCollection::choose(int index) {

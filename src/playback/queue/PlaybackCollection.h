@@ -23,7 +23,6 @@ public:
     // place.
     void stoodFor(int songId) { stoodFor_.insert(songId); }
     void appendMediaItem(const MediaItemPtr &item) { items_.append(item); }
-    void updateMediaItem(const MediaItemPtr &item); // the song's newer record in place of the older one
 
     [[nodiscard]] qsizetype itemCount() const { return items_.size(); }
     [[nodiscard]] MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs
