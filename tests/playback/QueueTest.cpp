@@ -54,6 +54,22 @@ TEST_F(Queue, FollowsTheLibrary) {
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
     EXPECT_EQ(player.currentMediaItem()->title(), "a");
+
+    // Or the last one of all, where nothing follows, which may be over.
+    player.setRepeatMode(RepeatMode::Once);
+    for (const bool isOver : {false, true}) {
+        player.playMediaItem(player.playCollection().items().last());
+        prepare();
+        if (isOver)
+            engine->ends();
+        settle();
+        EXPECT_EQ(player.playbackStatus(), isOver ? Idle : Playing);
+        ASSERT_TRUE(
+            library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{player.currentMediaItem()}));
+        prepare();
+        EXPECT_EQ(player.currentMediaItem()->title(), "a");
+        EXPECT_EQ(player.playbackStatus(), Prepared);
+    }
 }
 
 TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {

@@ -69,6 +69,8 @@ void AuMusicPlayer::renewCurrentSong() {
     song->setFilePath(newest->contentOfURL());
     song->setDuration(newest->duration());
     song->setEmbededPicExist(newest->embededPicExist());
+    if (isBegun_)
+        processWhenDurationUpdated(song); // the engine knows its length better than its tags
     if (song->identifier() != former)
         notifyItemChanged(song);
 }
