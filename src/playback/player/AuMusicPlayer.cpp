@@ -62,10 +62,9 @@ void AuMusicPlayer::restoreRepeatMode() {
 
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
     // All searches have one id.
-    const bool isSameList = list && playList_ && list->kind == playList_->kind &&
-                            list->listid == playList_->listid &&
-                            list->onlinemusicType == playList_->onlinemusicType &&
-                            (list->kind != ListKind::OnlineMusic || list->listName == playList_->listName);
+    const bool isSameList =
+        list && playList_ && list->kind == playList_->kind && list->listid == playList_->listid &&
+        list->onlinemusicType == playList_->onlinemusicType && list->listName == playList_->listName;
     playList_ = list;
     reloading_ = {};
     isSameList ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);

@@ -61,11 +61,12 @@ void AuMusicPlayer::renewCurrentSong() {
     const MediaItemPtr newest = song && song->isLocalFile()
                                     ? ListManager::sharedListManager().mediaItemWithSongId(song->songId())
                                     : nullptr;
-    if (!newest || !newest->isLocalFile())
+    if (!newest || newest->locationType() != song->locationType()) // it is streamed now, or in another folder
         return;
     const QString former = song->identifier();
-    song->setItemWithId(newest->songId(), newest->locationType(), newest->title(), newest->artist(),
-                        newest->album());
+    song->setTitle(newest->title());
+    song->setArtist(newest->artist());
+    song->setAlbum(newest->album());
     song->setFilePath(newest->contentOfURL());
     song->setDuration(newest->duration());
     song->setEmbededPicExist(newest->embededPicExist());

@@ -5,7 +5,7 @@
 #include "platform/core/Notice.h"
 
 enum class PlaybackStatus {
-    Idle = 0,     // nothing to play
+    Idle = 0,     // nothing plays, or will by itself
     Prepared = 1, // play() starts it
     Playing = 2,
     Paused = 3,
