@@ -5,7 +5,6 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpRoute.h"
-#include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/player/FailureReason.h"
