@@ -791,6 +791,8 @@ TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
     EXPECT_EQ(player.playbackStatus(), Failed);
     serviceAnswers(71, "http://music.example/new.mp3");
     EXPECT_EQ(player.playbackStatus(), Failed);
+    player.play(); // there is no song
+    EXPECT_EQ(player.playbackStatus(), Failed);
 }
 
 TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {

@@ -31,6 +31,7 @@ protected:
 };
 
 TEST_F(Queue, BeginsWithTheWholeLibrary) {
+    Notices::SongsAreBack.post({{a->songId(), b->songId()}}); // before any is played
     player.play();
     prepare();
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
