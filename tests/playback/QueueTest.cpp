@@ -185,8 +185,8 @@ TEST_F(Queue, IsAnotherOnlyWithAnotherList) {
         EXPECT_EQ(player.currentMediaItem() == a, stays);
         library().addNewMediaItem(song(0, "aa"));
         settle();
-        if (list.kind == ListKind::OnlineMusic)
-            EXPECT_EQ(titles(), QStringList({"b", "c"})) << "the library doesn't know it";
+        const bool isOfLibrary = list.kind == ListKind::Folder;
+        EXPECT_TRUE(isOfLibrary || titles() == QStringList({"b", "c"}));
     }
 }
 
