@@ -43,8 +43,8 @@ void RaUIAlertViewController::showAlert() {
     if (screen_.expired() && !isKeepPreView_ && root && root->presentedViewController())
         root->dismiss(true);
     show();
-    if (auto *first = textField(0); first && first->becomeFirstResponder())
-        first->selectAll(); // typing replaces a proposed name
+    if (auto *first = textField(0))
+        first->becomeFirstResponder();
 }
 
 std::shared_ptr<RaUIAlertViewController> showAlert(const QString &title, const QString &message,

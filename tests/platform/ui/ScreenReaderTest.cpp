@@ -340,6 +340,19 @@ TEST_F(ScreenReaders, WriteInAFieldByKeysAndAreLedOnFromThere) {
         hand.wait(10);
     }
     EXPECT_EQ(field->text(), "Ef");
+
+    // Nobody hears where the cursor is in what stands there.
+    const std::function<void()> ways[] = {[] {}, [&] { press(Qt::Key_Return); },
+                                          [&] { reader.press("Search"); }, [&] { hand.tap(*field); }};
+    for (const auto &come : ways) {
+        press(Qt::Key_Up);
+        press(Qt::Key_Down);
+        field->setText("MMMMMMMMMMMMMMMMMMMM");
+        come();
+        hand.key(0, "x");
+        hand.wait(10);
+        EXPECT_EQ(field->text(), "x");
+    }
 }
 
 TEST_F(ScreenReaders, AreNotThereAndNoKeyDoesWhatTheyWouldNeed) {
@@ -379,7 +392,7 @@ TEST_F(ScreenReaders, HearOfAPasswordHowLongItIs) {
     field->setSecure(false);
     hand.type("c");
     desktop->setActive(false);
-    EXPECT_EQ(texts.join(u' '), ">● >● ●> ●●●●>●●●●●●● c");
+    EXPECT_EQ(texts.join(u' '), "●●●> >● >● ●> ●>●●●●●●● c");
 }
 
 // They ask for each child, which would take them minutes.

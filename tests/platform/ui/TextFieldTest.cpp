@@ -158,6 +158,7 @@ TEST_F(TextFields, EachTellsOnceOfWhatWasComposedBehindAQuestionOrOnAScreenThatC
     EXPECT_THAT(told, UnorderedElementsAre("yi", "er"));
 
     told.clear();
+    name->setText("");
     name->becomeFirstResponder();
     compose("san");
     hand.press({200, 500});
@@ -165,7 +166,7 @@ TEST_F(TextFields, EachTellsOnceOfWhatWasComposedBehindAQuestionOrOnAScreenThatC
     hand.wait(400);
     EXPECT_THAT(told, IsEmpty());
     hand.lift();
-    EXPECT_THAT(told, ElementsAre("yisan"));
+    EXPECT_THAT(told, ElementsAre("san"));
 }
 
 TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {
@@ -175,6 +176,24 @@ TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {
     EXPECT_TRUE(word->isFirstResponder());
     hand.key(Qt::Key_Tab);
     EXPECT_TRUE(name->isFirstResponder());
+}
+
+TEST_F(TextFields, WhoComesToOneByKeyWritesItAnewAndGoesOnInSeveralLines) {
+    const auto text = window->add<UITextView>({20, 120, 300, 60});
+    name->setText("wrong");
+    word->setText("word");
+    text->setText("one");
+    for (const char *written : {"right", "", " two"}) {
+        hand.key(Qt::Key_Tab);
+        hand.type(written);
+    }
+    EXPECT_EQ(name->text() + u'|' + word->text() + u'|' + text->text(), "right|word|one two");
+    for (int step = 0; step < 4; ++step)
+        hand.key(Qt::Key_Left);
+    hand.key(Qt::Key_Backtab);
+    hand.key(Qt::Key_Tab);
+    hand.type(",");
+    EXPECT_EQ(text->text(), "one, two");
 }
 
 TEST_F(TextFields, ATapPutsTheCursorThereInAnEnlargedWindowToo) {

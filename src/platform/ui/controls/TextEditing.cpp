@@ -1,6 +1,7 @@
 #include "platform/ui/controls/TextEditing.h"
 
 #include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/EditorTouch.h"
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
@@ -11,6 +12,8 @@
 #include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QProxyStyle>
 #include <algorithm>
 
@@ -274,6 +277,20 @@ void TextEditing::follow() {
     changed_();
 }
 
+QPointF TextEditing::inEditor(QPointF inWindow) const {
+    return editor_->mapFrom(&window_.surface(), inWindow * zoom_);
+}
+
+void TextEditing::putCursorAt(QPointF inWindow) {
+    if (ScreenReader::isOn())
+        return;
+    const auto place = inEditor(inWindow).toPoint();
+    if (auto *line = qobject_cast<QLineEdit *>(editor_))
+        line->setCursorPosition(line->cursorPositionAt(place));
+    else if (auto *lines = qobject_cast<QPlainTextEdit *>(editor_))
+        lines->setTextCursor(lines->cursorForPosition(place));
+}
+
 void TextEditing::moveOn(UIWindow &window, bool backwards) {
     std::vector<UIView *> fields;
     collectFields(window, window, fields);
@@ -293,9 +310,9 @@ GesturePtr TextEditing::beginOnPress(UIView &view) {
         if (press.state() != GestureState::Began || (control && !control->enabled()) ||
             !view.becomeFirstResponder() || !active->isShown())
             return;
-        const auto inSurface = view.convertPoint(press.locationIn(view), nullptr) * view.window()->zoom();
-        EditorTouch::openMenu(*active->editor_,
-                              active->editor_->mapFrom(&view.window()->surface(), inSurface));
+        const auto place = view.convertPoint(press.locationIn(view), nullptr);
+        active->putCursorAt(place);
+        EditorTouch::openMenu(*active->editor_, active->inEditor(place));
     };
     auto press = make<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(&view), pressed);
     view.addGestureRecognizer(press);

@@ -38,6 +38,8 @@ public:
     // What is typed while the view moves, and the editor has no focus.
     bool takeKey(QKeyEvent &press);
     bool isComposing() const;
+    // Where a finger has tapped, unless somebody goes by ear: nobody hears where in the text that is.
+    void putCursorAt(QPointF inWindow);
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
@@ -48,6 +50,7 @@ private:
     class Filter;
     void takeComposed();
     void leaveFocus();
+    QPointF inEditor(QPointF inWindow) const;
     static void tellIfUncovered();
     bool isTravelling() const;
     bool isFree() const;

@@ -91,6 +91,7 @@ bool UITextField::becomeFirstResponder() {
     editor_ = new QLineEdit;
     editor_->setFrame(false);
     editor_->setText(text_);
+    editor_->selectAll();
     if (placeholder_.isEmpty())
         editor_->setAccessibleName(questionAround(*this));
     editor_->setValidator(new Judge(*this, editor_));
@@ -140,11 +141,6 @@ bool UITextField::resignFirstResponder() {
     return true;
 }
 
-void UITextField::selectAll() {
-    if (editor_)
-        editor_->selectAll();
-}
-
 void UITextField::didMoveToWindow() {
     if (!window())
         resignFirstResponder();
@@ -156,10 +152,8 @@ void UITextField::touchesEnded(const UITouch &touch) {
     const bool pressed = highlighted();
     const QString touched = text_;
     UIControl::touchesEnded(touch);
-    if (!pressed || !becomeFirstResponder() || !editor_ || text_ != touched) // filled as the writing began
-        return;
-    const auto inEditor = touch.locationIn(*this) * window()->zoom();
-    editor_->setCursorPosition(editor_->cursorPositionAt(inEditor.toPoint()));
+    if (pressed && becomeFirstResponder() && editing_ && text_ == touched) // else filled as the writing began
+        editing_->putCursorAt(touch.position);
 }
 
 void UITextField::configure() {

@@ -24,7 +24,7 @@ public:
 
 // One line that the user can write. Sends ValueChanged as soon as it has another text, and EditingChanged
 // when others may follow: not while a finger lies on what they would change. Silent while an input method
-// composes.
+// composes. Who comes to it by key writes it anew; a finger puts the cursor where it taps.
 class UITextField : public UIControl {
 public:
     UITextField();
@@ -35,7 +35,6 @@ public:
     bool isFirstResponder() const { return editing_ != nullptr; }
     bool becomeFirstResponder() override; // before the field is in a window, the wish is remembered
     bool resignFirstResponder() override;
-    void selectAll(); // while it is being edited
 
     QString text() const { return text_; }
     void setText(const QString &text);

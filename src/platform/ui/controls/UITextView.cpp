@@ -53,6 +53,9 @@ bool UITextView::becomeFirstResponder() {
     editor_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor_->setPlainText(text_);
+    auto cursor = editor_->textCursor();
+    cursor.setPosition(place_);
+    editor_->setTextCursor(cursor);
     configure();
     QObject::connect(
         editor_, &QPlainTextEdit::textChanged, editor_,
@@ -79,6 +82,7 @@ bool UITextView::resignFirstResponder() {
         return true;
     // The editor counts lines; what is at its top stays at the top.
     const double top = editor_->verticalScrollBar()->value() * lineHeight(font_);
+    place_ = editor_->textCursor().position();
     editing_.reset();
     editor_ = nullptr;
     layoutIfNeeded();
@@ -95,10 +99,8 @@ void UITextView::didMoveToWindow() {
 }
 
 void UITextView::touchesEnded(const UITouch &touch) {
-    if (!becomeFirstResponder())
-        return;
-    const auto inEditor = (touch.locationIn(*this) - bounds().topLeft()) * window()->zoom();
-    editor_->setTextCursor(editor_->cursorForPosition(inEditor.toPoint()));
+    if (becomeFirstResponder())
+        editing_->putCursorAt(touch.position);
 }
 
 void UITextView::configure() {
@@ -113,6 +115,7 @@ void UITextView::configure() {
 
 void UITextView::setText(const QString &text) {
     text_ = text;
+    place_ = static_cast<int>(text.size());
     TextEditing::forgetChange(*this);
     if (editor_ && editor_->toPlainText() != text)
         editor_->setPlainText(text);

@@ -47,6 +47,7 @@ private:
     Deferred<> changed_;
 
     QString text_;
+    int place_ = 0; // where the user goes on: where one was, or at the end
     QFont font_ = systemFont(14);
     QColor textColor_ = Qt::black;
     bool editable_ = true;
