@@ -50,10 +50,9 @@ MusicPlayerSlide::~MusicPlayerSlide() {
     if (auto *holder = drag_->view())
         holder->removeGestureRecognizer(*drag_);
     player_->view()->removeFromSuperview();
-    if (std::exchange(player_->markedAsWillAppeared_, false)) {
-        player_->viewWillDisappear(false);
-        player_->viewDidDisappear(false);
-    }
+    player_->markedAsWillAppeared_ = false;
+    player_->viewWillDisappear(false);
+    player_->viewDidDisappear(false);
 }
 
 std::shared_ptr<NowPlayingScreen> MusicPlayerSlide::shownPlayer() const {
@@ -111,8 +110,11 @@ void MusicPlayerSlide::dragged(UIGestureRecognizer &drag) {
     const auto host = host_.lock();
     if (host && drag.state() == GestureState::Began && attachPlayer()) {
         place_ = Place::Dragged;
-        if (isDraggedFromBar())
-            player_->viewWillAppear(false); // what comes up shows the present song
+        // What comes into sight shows the present song.
+        if (std::exchange(player_->markedAsWillAppeared_, false))
+            host->viewWillAppear(false);
+        else
+            player_->viewWillAppear(false);
         player_->gestureBegan();
     }
     if (!host || place_ != Place::Dragged)
@@ -152,8 +154,8 @@ void MusicPlayerSlide::slideOut(std::optional<double> velocity) {
     const auto host = host_.lock();
     if (!host || !player_ || (!shownPlayer() && !velocity))
         return;
-    player_->markedAsWillAppeared_ = false;
-    host->viewWillAppear(false);
+    if (std::exchange(player_->markedAsWillAppeared_, false))
+        host->viewWillAppear(false);
     player_->viewWillDisappear(false);
     const double height = host->view()->bounds().height();
     const bool downwards = velocity && (player_->view()->frame().y() > 0 || *velocity > 0);

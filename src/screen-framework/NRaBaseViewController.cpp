@@ -61,6 +61,8 @@ void NRaBaseViewController::transitionIn(std::optional<double> halfWayVelocity) 
         moveAlong(along(view()->bounds().bottomRight()));
         if (below)
             below->recede(1, 0);
+    } else if (below) {
+        below->viewWillDisappear(false);
     }
     const auto arrive = [this] {
         if (const auto covered = priorController())
@@ -81,7 +83,7 @@ void NRaBaseViewController::transitionOut(std::optional<double> halfWayVelocity)
     const auto stack = stack_.lock();
     const auto below = stack && isFront() ? priorController() : nullptr;
     viewWillDisappear(false);
-    if (below)
+    if (below && !halfWayVelocity)
         below->viewWillAppear(false);
     // A screen that was dragged leaves on the side that it was dragged to.
     const bool backwards = halfWayVelocity && along(view()->frame().topLeft()) < 0;
@@ -195,6 +197,8 @@ void NRaBaseViewController::swiped(UIGestureRecognizer &swipe) {
     if (swipe.state() == GestureState::Began) {
         swipedIn_ = weak(view()->superview());
         view()->superview()->setUserInteractionEnabled(false);
+        if (const auto below = priorController())
+            below->viewWillAppear(false); // so that what comes into sight is new
         gestureBegan();
     }
     const auto holder = swipedIn_.lock();

@@ -51,6 +51,8 @@ void SidebarSlide::dragged(UIGestureRecognizer &drag) {
     if (drag.state() == GestureState::Began) {
         sliding_ = {};
         attachSidebar();
+        if (!isOpen_)
+            sidebar_->viewWillAppear(false);
         host_.gestureBegan();
         offsetBeforeDrag_ = host_.canvasView()->transform().dx();
     }
@@ -68,7 +70,8 @@ void SidebarSlide::slide(bool open, std::optional<double> velocity) {
     isOpen_ = open;
     if (open) {
         drag_->setEnabled(true);
-        sidebar_->viewWillAppear(false);
+        if (!velocity) // else it came with the drag
+            sidebar_->viewWillAppear(false);
     } else {
         sidebar_->viewWillDisappear(false);
     }

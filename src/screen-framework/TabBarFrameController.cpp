@@ -168,13 +168,28 @@ void TabBarFrameController::changeTab(int index) {
     resetSidebarGestureEnabled();
 }
 
+// One that comes back into sight shows at once what is new.
+void TabBarFrameController::bringIntoSight(const ScreenPtr &page) {
+    const auto former = std::exchange(besideCurrent_, page);
+    if (former == page)
+        return;
+    if (former) {
+        former->viewWillDisappear(false);
+        former->viewDidDisappear(false);
+    }
+    if (!page)
+        return;
+    if (!page->viewInfoLoaded())
+        page->initViewInfos();
+    page->viewWillAppear(false);
+}
+
 void TabBarFrameController::scrollFromTab(int from, int to) {
     const auto leaving = pages_.at(static_cast<std::size_t>(from));
     const auto coming = pages_.at(static_cast<std::size_t>(to));
-    if (!coming->viewInfoLoaded())
-        coming->initViewInfos();
     leaving->viewWillDisappear(false);
-    coming->viewWillAppear(false);
+    bringIntoSight(coming);
+    besideCurrent_ = nullptr;
     leaving->viewDidDisappear(false);
     coming->viewDidAppear(false);
     leaving->setScrollViewSynchronizer({});
@@ -182,8 +197,16 @@ void TabBarFrameController::scrollFromTab(int from, int to) {
 }
 
 void TabBarFrameController::didScroll(UIScrollView &view) {
-    if (tabBar_ && &view == pager_.get() && view.bounds().width() > 0)
-        tabBar_->offsetIndicator(view.contentOffset().x() / view.bounds().width());
+    const double width = view.bounds().width();
+    if (&view != pager_.get() || width <= 0)
+        return;
+    if (tabBar_)
+        tabBar_->offsetIndicator(view.contentOffset().x() / width);
+    const double way = view.contentOffset().x() - curTabIdx_ * width;
+    if (way == 0)
+        bringIntoSight(nullptr);
+    else if (view.isDragging())
+        bringIntoSight(pages_.at(static_cast<std::size_t>(curTabIdx_ + (way > 0 ? 1 : -1))));
 }
 
 void TabBarFrameController::didEndDragging(UIScrollView &view, bool) {

@@ -4,9 +4,10 @@
 #include "screen-framework/NBaseFrameController.h"
 #include "screen-framework/NTabBar.h"
 
-// A screen of pages side by side under a tab bar. Only the current page is told that it appears, and a page
-// is asked for its content when it is first shown. In viewDidLoad a subclass calls setTabBarAsDefault and
-// setViewControllers. The swipe that closes the screen works on the first tab only.
+// A screen of pages side by side under a tab bar. Only the current page is told that it appears, and one that
+// a finger pulls in beside it; a page is asked for its content when it is first seen. In viewDidLoad a
+// subclass calls setTabBarAsDefault and setViewControllers. The swipe that closes the screen works on the
+// first tab only.
 class TabBarFrameController : public NBaseFrameController,
                               public NTabBarDataSource,
                               public UIScrollViewDelegate,
@@ -60,6 +61,7 @@ protected:
 private:
     void tabTapped(int index);
     void changeTab(int index);
+    void bringIntoSight(const ScreenPtr &page); // beside the current one; null: none
     void layOutPages();
     void scrollToPage(int index, bool animated);
     int pageCount() const { return static_cast<int>(pages_.size()); }
@@ -67,6 +69,7 @@ private:
     std::shared_ptr<NTabBar> tabBar_;
     std::shared_ptr<UIScrollView> pager_;
     std::vector<ScreenPtr> pages_;
+    ScreenPtr besideCurrent_;
     int curTabIdx_ = 0;
     bool pagingIsEnabled_ = true;
 };

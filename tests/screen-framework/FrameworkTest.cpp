@@ -194,6 +194,7 @@ TEST_F(Phone, ASwipeClosesAScreenOrPutsItBack) {
     };
     hand.drag({100, 300}, {170, 300});
     EXPECT_TRUE(isInPlace());
+    EXPECT_EQ(happened(), "B+ B- B. C*");
     hand.drag({300, 300}, {20, 300});
     EXPECT_TRUE(isInPlace());
     hand.press({20, 300});
@@ -201,8 +202,9 @@ TEST_F(Phone, ASwipeClosesAScreenOrPutsItBack) {
     hand.save("phone-swiped");
     hand.loseFingers();
     EXPECT_TRUE(isInPlace());
+    diary.clear();
     hand.drag({100, 300}, {200, 300});
-    settle();
+    EXPECT_EQ(happened(), "B+ C- C. B*");
     EXPECT_TRUE(b->isFront());
     hand.fling({100, 300}, {170, 300}, 40);
     settle();
@@ -224,17 +226,21 @@ TEST_F(Phone, AListKeepsClearOfItsBarsAndScrollsOnlyAsFarAsNeeded) {
     EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("A39")).y(), 568 - 51 - 22);
 }
 
-TEST_F(Phone, OnlyTheCurrentPageAppearsAndIsFilled) {
+TEST_F(Phone, OnlyPagesThatAreSeenAppearAndAreFilled) {
     const auto tabs = showTabs();
     EXPECT_EQ(happened(), "A+ A*");
     hand.save("phone-tabs");
     hand.tap("Tab 2");
     EXPECT_EQ(happened(), "A- C+ A. C*");
     EXPECT_TRUE(hand.sees("C0") && c->isFront() && !a->isFront() && !b->viewInfoLoaded());
-    hand.drag({20, 300}, {100, 300});
-    EXPECT_EQ(happened(), "");
+    hand.press({20, 300});
+    hand.moveTo({100, 300});
+    EXPECT_TRUE(hand.sees("B0"));
+    hand.wait(200);
+    hand.lift();
+    EXPECT_EQ(happened(), "B+ B- B.");
     hand.drag({20, 300}, {300, 300});
-    EXPECT_EQ(happened(), "C- B+ C. B*");
+    EXPECT_EQ(happened(), "B+ C- C. B*");
     EXPECT_EQ(hand.middleOf(tabs->tabBar()->indicatorView()).x(), 160);
     EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("B0")), QPointF(160, 96 + 22));
 }
@@ -334,7 +340,7 @@ TEST_F(Phone, ThePlayerComesFromItsBar) {
     const auto player = a->shownMusicPlayer();
     ASSERT_TRUE(player && a->canRotate());
     hand.drag({100, 100}, {100, 300});
-    settle();
+    EXPECT_EQ(happened(), "A+ A- P+ A. P*");
     EXPECT_EQ(player->view()->frame(), window->bounds());
     loseFling({100, 100}, {100, 500});
     EXPECT_EQ(player->view()->frame(), window->bounds());
