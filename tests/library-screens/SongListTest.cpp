@@ -55,6 +55,12 @@ TEST_F(SongList, MusicIsShownWhenItComes) {
     EXPECT_FALSE(hand.sees("0位歌手")) << "while it slides in";
     settle();
     EXPECT_TRUE(hand.sees("3位歌手"));
+
+    addFile("new.mp3", {"New", "Clara", "Day"});
+    EXPECT_TRUE(eventually([&] { return hand.sees("4位歌手"); }));
+    hand.press({500, 400});
+    hand.moveTo({700, 400});
+    EXPECT_TRUE(eventually([&] { return hand.sees("5首歌曲"); })) << "while a finger pulls it in";
 }
 
 TEST_F(SongList, ATapPlaysPausesAndGoesOn) {
