@@ -120,10 +120,6 @@ QByteArrayView Statement::utf8(int column) const noexcept {
     return {text, sqlite3_column_bytes(statement_.get(), column)};
 }
 
-QVariant Statement::value(int column) const {
-    return isNull(column) ? QVariant() : isText(column) ? QVariant(text(column)) : QVariant(int64(column));
-}
-
 bool Statement::isNull(int column) const noexcept {
     return sqlite3_column_type(statement_.get(), column) == SQLITE_NULL;
 }

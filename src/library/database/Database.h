@@ -61,7 +61,6 @@ public:
     [[nodiscard]] int integer(int column) const noexcept { return static_cast<int>(int64(column)); }
     [[nodiscard]] QString text(int column) const;
     [[nodiscard]] QByteArrayView utf8(int column) const noexcept; // until the next step
-    [[nodiscard]] QVariant value(int column) const;               // as bindList() takes it
     [[nodiscard]] bool isNull(int column) const noexcept;
     [[nodiscard]] bool isText(int column) const noexcept;
 

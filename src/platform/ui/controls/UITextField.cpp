@@ -19,12 +19,6 @@ constexpr double BorderMargin = 5; // more, where there is a border to keep off
 constexpr double ClearWidth = 28;
 constexpr QColor PlaceholderColor(170, 170, 175);
 
-Qt::Alignment toQt(Alignment alignment) {
-    return Qt::AlignVCenter | (alignment == Alignment::Left    ? Qt::AlignLeft
-                               : alignment == Alignment::Right ? Qt::AlignRight
-                                                               : Qt::AlignHCenter);
-}
-
 // What a screen reader calls a field without a hint.
 QString questionAround(const UIView &field) {
     for (auto *view = field.superview(); view; view = view->superview())
@@ -165,7 +159,6 @@ void UITextField::configure() {
     editor_->setPlaceholderText(placeholder_);
     if (!placeholder_.isEmpty())
         editor_->setAccessibleName(placeholder_);
-    editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);
     for (auto *const button : editor_->findChildren<QToolButton *>())
@@ -179,7 +172,7 @@ void UITextField::configure() {
 QMarginsF UITextField::textMargins() const {
     const double margin = EditorMargin + (borderWidth() > 0 ? BorderMargin : 0);
     const double clear = showsClearButton_ ? ClearWidth : 0;
-    return {margin + (alignment_ == Alignment::Center ? clear : 0), 0, margin + clear, 0};
+    return {margin, 0, margin + clear, 0};
 }
 
 AccessibleElement UITextField::accessibleElement() {
@@ -220,11 +213,6 @@ void UITextField::setTextColor(const QColor &color) {
     configure();
 }
 
-void UITextField::setAlignment(Alignment alignment) {
-    alignment_ = alignment;
-    configure();
-}
-
 void UITextField::setSecure(bool secure) {
     secure_ = secure;
     configure();
@@ -243,6 +231,6 @@ void UITextField::paintContent(QPainter &painter) {
     const auto area = bounds().marginsRemoved(textMargins());
     const double height = lineHeight(font_);
     drawText(painter, shown, {area.x(), area.center().y() - height / 2, area.width(), height}, font_,
-             empty ? PlaceholderColor : textColor_, alignment_,
+             empty ? PlaceholderColor : textColor_, Alignment::Left,
              secure_ && !empty ? LineBreak::Clip : LineBreak::Tail);
 }

@@ -44,8 +44,6 @@ public:
     void setFont(const QFont &font);
     QColor textColor() const { return textColor_; }
     void setTextColor(const QColor &color);
-    Alignment alignment() const { return alignment_; }
-    void setAlignment(Alignment alignment);
     bool secure() const { return secure_; }
     void setSecure(bool secure);
     void setShowsClearButton(bool shows);
@@ -75,7 +73,6 @@ private:
     QString placeholder_;
     QFont font_ = systemFont(14);
     QColor textColor_ = Qt::black;
-    Alignment alignment_ = Alignment::Left;
     bool secure_ = false;
     bool showsClearButton_ = false;
     int returnKey_ = 0;
