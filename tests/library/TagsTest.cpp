@@ -1,9 +1,11 @@
 #include "library/LibraryServices.h"
 #include "library/cue/CueSheetParser.h"
 #include "library/records/ConcreteMediaItem.h"
+#include "library/synchronization/SongFiles.h"
 #include "library/tags/EmbeddedPicture.h"
 #include "library/tags/MeasuredSound.h"
 #include "library/tags/SongTags.h"
+#include "library/tags/SoundMark.h"
 #include "support/TaggedSong.h"
 #include "support/TemporaryHome.h"
 
@@ -179,6 +181,35 @@ QByteArray chunk(const char *name, const QByteArray &data) {
     const auto size = qToLittleEndian(quint32(data.size()));
     return name + QByteArray(reinterpret_cast<const char *>(&size), sizeof size) + data +
            QByteArray(data.size() % 2, '\0');
+}
+
+// Or it would lose its lists when it is moved afterwards.
+TEST_F(Tagged, ASongOfAnyFormatIsKnownByItsSoundWhateverItsTitle) {
+    const auto big = [](quint32 number) {
+        number = qToBigEndian(number);
+        return QByteArray(reinterpret_cast<const char *>(&number), sizeof number);
+    };
+    const QByteArray sound = QByteArray(8, '\0') + testSound("music-48000-stereo.wav").mid(44, 40'000);
+    const QByteArray chunks = "AIFFCOMM" + big(18) +
+                              QByteArray::fromHex("0002000027100010400ebb80000000000000") + "SSND" +
+                              big(sound.size()) + sound;
+    writeFile(at("a.aiff"), "FORM" + big(chunks.size()) + chunks);
+    const QFileInfo samples(QString::fromStdString(testAudioPath("flac-5.flac")));
+    for (const auto &format : audioMediaFileExtension())
+        for (const auto &sample : samples.dir().entryInfoList({"*." + format}))
+            EXPECT_TRUE(QFile::copy(sample.filePath(), at(sample.fileName())));
+    const auto songs = QDir(Home::documents()).entryList(QDir::Files);
+    EXPECT_GT(songs.size(), 30);
+    for (const auto &song : songs) {
+        const auto before = library::soundMark(at(song));
+        const auto rename = [name = QFile::encodeName(at(song))] {
+            const TagLib::FileRef file(name.constData()); // written once it is closed
+            if (file.tag())
+                file.tag()->setTitle(std::string(3000, 'x'));
+            return !file.tag() || file.file()->save();
+        };
+        EXPECT_TRUE(before != 0 && rename() && library::soundMark(at(song)) == before) << qPrintable(song);
+    }
 }
 
 TEST_F(Tagged, EachKindOfTagNamesASong) {

@@ -12,10 +12,10 @@ namespace library {
 namespace {
 
 // A file as the player opens it.
-class SongFile final : private IRaFrameIndexBuildingObserver {
+class SongFile final : private IRaFrameIndexBuildingObserver, private IRaHttpConnectionObserver {
 public:
     explicit SongFile(const QString &path)
-        : isSong_(song_.Open(QFile::encodeName(path).toStdString(), nullptr) == RaKErrNone &&
+        : isSong_(song_.Open(QFile::encodeName(path).toStdString(), this) == RaKErrNone &&
                   song_.Parse() == RaKErrNone && !song_.MediaInfo().streams.empty()) {}
 
     explicit operator bool() const { return isSong_; }
@@ -31,6 +31,11 @@ public:
 
 private:
     void OnFrameIndexDone() override {}
+    void OnDnsResolved() override {}
+    void OnConnected() override {}
+    void OnResponseReceived() override {}
+    void OnBufferingStart() override {}
+    void OnServerMissed() override {}
 
     RRaMsgQueue events_;
     CRaMediaInfoProxy song_{*this, events_};

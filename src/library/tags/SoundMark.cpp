@@ -96,10 +96,8 @@ private:
     }
 
     Range soundOf(qint64 begin, const QByteArray &head) {
-        if (head.startsWith("RIFF"))
-            return dataChunk(begin + 12, false);
-        if (head.startsWith("caff"))
-            return dataChunk(begin + 8, true);
+        if (head.startsWith("RIFF") || head.startsWith("FORM") || head.startsWith("caff"))
+            return dataChunk(begin, head.first(4));
         if (head.mid(4, 4) == "ftyp")
             return mediaOfMp4(begin);
         if (head.startsWith("\x30\x26\xb2\x75\x8e\x66\xcf\x11")) { // WMA: the header object, then the sound
@@ -115,16 +113,19 @@ private:
     // Of an object of a WMA file.
     qint64 objectSize(qint64 object) { return sizeIn(littleEndian64(numbers(whole(object + 16, 8)))); }
 
-    // The chunk that holds the samples of a WAV or CAF file.
-    Range dataChunk(qint64 place, bool isCaf) {
+    // The chunk that holds the samples of a WAV, AIFF or CAF file.
+    Range dataChunk(qint64 place, const QByteArray &form) {
+        const bool isCaf = form == "caff";
         const qint64 headSize = isCaf ? 12 : 8;
+        place += isCaf ? 8 : 12;
         for (int chunk = 0; chunk < MostParts && place < size_; ++chunk) {
             const auto head = whole(place, headSize);
-            const qint64 size =
-                isCaf ? static_cast<qint64>(bigEndian64(numbers(head, 4))) : littleEndian32(numbers(head, 4));
+            const qint64 size = isCaf            ? static_cast<qint64>(bigEndian64(numbers(head, 4)))
+                                : form == "RIFF" ? littleEndian32(numbers(head, 4))
+                                                 : bigEndian32(numbers(head, 4));
             place += headSize;
             const bool isLast = size < 0 || size > size_ - place; // as encoders write that don't know it
-            if (head.startsWith("data"))
+            if (head.startsWith(form == "FORM" ? "SSND" : "data"))
                 return {place, isLast ? size_ : place + size};
             if (isLast)
                 break;
