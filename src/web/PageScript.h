@@ -87,7 +87,11 @@ function tellContent() {
 // A large page is looked through less often.
 const lookLater = () => waiting ||= setTimeout(tellContent, Math.max(50, 20 * cost));
 
+// Who goes there by ear doesn't hear where in a field's text the click lands: one writes it anew, or goes on after
+// several lines.
 function placeOf(link) {
+    links[link]?.addEventListener('click', ({target}) =>
+        target.matches('textarea') ? target.setSelectionRange(1e9, 1e9) : target.select?.(), {once: true});
     links[link]?.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
     const box = links[link] && boxOf(links[link]);
     return box && [box.x + box.width / 2, box.y + box.height / 2];

@@ -251,6 +251,25 @@ TEST_F(WebViews, KeysLeadAReaderOnFromWhatItHasPressedThere) {
     EXPECT_EQ(nextAfter("go"), "two");
 }
 
+TEST_F(WebViews, AReaderWritesAFilledFieldAnewAndGoesOnAfterSeveralLines) {
+    page("/",
+         "<form action=sent onclick='p.textContent = event.target.name'>"
+         "<textarea name=letter aria-label=Letter style='width:60px'>one two three four</textarea>"
+         "<input name=word aria-label=Word value='wrong wrong wrong' style='width:60px'></form><p id=p></p>");
+    page("/sent", "sent");
+    load("/");
+    Reader reader(*window, hand);
+    ASSERT_TRUE(until([&] { return reader.find("Word"); }));
+    reader.press("Letter");
+    ASSERT_TRUE(comesToRead("letter"));
+    hand.type("!");
+    reader.press("Word");
+    ASSERT_TRUE(comesToRead("word"));
+    hand.type("right");
+    afterLoad([&] { hand.key(Qt::Key_Return); });
+    EXPECT_EQ(server.requests().back().path, "/sent?letter=one+two+three+four%21&word=right");
+}
+
 TEST_F(WebViews, APageThatWritesItselfAnewIsStillFollowed) {
     page("/", "<script>onload = () => { document.open(); document.write(`<!doctype html><p "
               "style='margin-top:300px'>Songs</p>"
