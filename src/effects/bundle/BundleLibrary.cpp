@@ -26,7 +26,7 @@ constexpr std::array Descriptors = {
     EffectDescriptor{"Volume", builtInUuid(0xe9f0fcf8, 0x62b8, 0x493f, 0xb95e),
                      uuidOf(AudioEffectType::Volume)},
 };
-static_assert(Descriptors.size() == BundleEffectCount);
+static_assert(Descriptors.size() == static_cast<std::size_t>(BundleEffectType::Count));
 static_assert(std::ranges::find(Descriptors, EffectUuid(), &EffectDescriptor::implementation) ==
               Descriptors.end());
 

@@ -3,8 +3,7 @@
 #include "effects/bundle/BundleCore.h"
 #include "effects/bundle/EqualizerPresets.h"
 
-enum class BundleEffectType { BassBoost, TrebleBoost, Virtualizer, Equalizer, Volume };
-inline constexpr std::size_t BundleEffectCount = 5;
+enum class BundleEffectType { BassBoost, TrebleBoost, Virtualizer, Equalizer, Volume, Count };
 
 // What the effects are set to, and the one sound processing that they share.
 class BundleSession {
@@ -28,5 +27,5 @@ public:
     BundleCore core;
 
 private:
-    std::array<EffectState, BundleEffectCount> effects_;
+    std::array<EffectState, static_cast<std::size_t>(BundleEffectType::Count)> effects_;
 };
