@@ -52,6 +52,9 @@ protected:
 TEST_F(Controls, TheThumbFollowsTheFingerAndNotThePlayerMeanwhile) {
     const auto slider = addSlider(*page, {50, 100, 220, 4}, RaSlider::Style::Horizontal);
     slider->setProgress1Value(0.25);
+    QString touches;
+    slider->setTouchTarget(
+        alive, [&] { touches += "began "; }, [&] { touches += "moved "; }, [&] { touches += "ended "; });
     hand.drag({250, 102}, {200, 102}); // beside the thumb
     hand.press({110, 94});             // on what hangs over the track
     hand.moveTo({210, 150});
@@ -59,6 +62,8 @@ TEST_F(Controls, TheThumbFollowsTheFingerAndNotThePlayerMeanwhile) {
     EXPECT_EQ(colorAt({210, 95}), Qt::red);
     EXPECT_EQ(colorAt({195, 102}), Qt::blue);
     hand.lift();
+    EXPECT_TRUE(touches.startsWith("ended began moved ") && touches.endsWith("moved ended "))
+        << qPrintable(touches);
     EXPECT_THAT(finished, IsEmpty());
     hand.wait(0);
     EXPECT_THAT(finished, ElementsAre(DoubleNear(0.75, 1e-9)));

@@ -32,6 +32,7 @@ struct GridSource : GridViewDelegate {
     void didCellSelected(GridView &, GridViewCellIndex index) override {
         calls << QString("tap %1 %2").arg(index.row).arg(index.column);
     }
+    bool shouldCellDelete(GridViewCellIndex index) override { return index.column == 1 && cells-- > 0; }
     void didCellFlagSelected(GridView &, GridViewCellIndex) override { calls << "flag"; }
 
     int cells = 7;
@@ -84,6 +85,13 @@ TEST_F(Grid, TapsAreReportedAndLeaveNoCellLit) {
     EXPECT_EQ(colorAt(corner), Qt::blue);
     hand.drag(corner, corner + QPointF(0, 100));
     EXPECT_THAT(source->calls, ElementsAre("tap 1 1", "tap 1 1", "flag"));
+}
+
+TEST_F(Grid, LosesOnlyCellsThatItsSourceGivesAway) {
+    for (const int column : {0, 1}) {
+        grid->deleteCellAt({0, 0, column});
+        EXPECT_EQ(hand.sees("6"), column == 0);
+    }
 }
 
 TEST_F(Grid, ALongPressEditsOnlyAnEditableGrid) {
