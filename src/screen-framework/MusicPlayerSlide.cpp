@@ -137,16 +137,19 @@ void MusicPlayerSlide::slideIn(std::optional<double> velocity) {
     const auto host = host_.lock();
     if (!host || (shownPlayer() && !velocity) || !attachPlayer())
         return;
+    const bool goesBack = place_ == Place::Dragged && !isDraggedFromBar(); // it has never disappeared
     if (!player_->markedAsWillAppeared_) {
         host->viewWillDisappear(false);
         player_->markedAsWillAppeared_ = true;
-        player_->viewWillAppear(false);
+        if (!goesBack)
+            player_->viewWillAppear(false);
     }
-    slideTo(0, velocity, [this](UIViewController &covered) {
+    slideTo(0, velocity, [this, goesBack](UIViewController &covered) {
         place_ = Place::In;
         player_->gestureTargetView()->addGestureRecognizer(drag_);
         covered.viewDidDisappear(false);
-        player_->viewDidAppear(false);
+        if (!goesBack)
+            player_->viewDidAppear(false);
     });
 }
 
@@ -154,19 +157,21 @@ void MusicPlayerSlide::slideOut(std::optional<double> velocity) {
     const auto host = host_.lock();
     if (!host || !player_ || (!shownPlayer() && !velocity))
         return;
+    const bool goesBack = place_ == Place::Dragged && isDraggedFromBar(); // the host has never disappeared
     if (std::exchange(player_->markedAsWillAppeared_, false))
         host->viewWillAppear(false);
     player_->viewWillDisappear(false);
     const double height = host->view()->bounds().height();
     const bool downwards = velocity && (player_->view()->frame().y() > 0 || *velocity > 0);
-    slideTo(downwards ? height : -height - BeyondTop, velocity, [this](UIViewController &uncovered) {
+    slideTo(downwards ? height : -height - BeyondTop, velocity, [this, goesBack](UIViewController &uncovered) {
         place_ = Place::Out;
         const auto player = std::exchange(player_, nullptr);
         player->view()->removeFromSuperview();
         if (const auto bar = bar_.lock())
             bar->addGestureRecognizer(drag_);
         player->viewDidDisappear(false);
-        uncovered.viewDidAppear(false);
+        if (!goesBack)
+            uncovered.viewDidAppear(false);
     });
 }
 

@@ -64,10 +64,11 @@ void NRaBaseViewController::transitionIn(std::optional<double> halfWayVelocity) 
     } else if (below) {
         below->viewWillDisappear(false);
     }
-    const auto arrive = [this] {
+    const auto arrive = [this, goesBack = halfWayVelocity.has_value()] {
         if (const auto covered = priorController())
             covered->viewDidDisappear(false);
-        viewDidAppear(false);
+        if (!goesBack) // else it has never disappeared
+            viewDidAppear(false);
     };
     const auto changes = [&] {
         moveAlong(0);

@@ -160,28 +160,32 @@ void TabBarFrameController::scrollToTabId(int index) {
 
 void TabBarFrameController::changeTab(int index) {
     const int from = std::exchange(curTabIdx_, index);
-    if (from == index)
-        return;
-    if (tabBar_)
-        tabBar_->setSelectedIndex(index);
-    scrollFromTab(from, index);
-    resetSidebarGestureEnabled();
+    if (from != index) {
+        if (tabBar_)
+            tabBar_->setSelectedIndex(index);
+        scrollFromTab(from, index);
+        resetSidebarGestureEnabled();
+    }
+    hideOthersAtRest();
 }
 
 // One that comes back into sight shows at once what is new.
 void TabBarFrameController::bringIntoSight(const ScreenPtr &page) {
-    const auto former = std::exchange(besideCurrent_, page);
-    if (former == page)
-        return;
-    if (former) {
-        former->viewWillDisappear(false);
-        former->viewDidDisappear(false);
-    }
-    if (!page)
+    if (!besideCurrent_.insert(page).second)
         return;
     if (!page->viewInfoLoaded())
         page->initViewInfos();
     page->viewWillAppear(false);
+}
+
+// Not before the finger lets go: it may move to and fro, and a page asks a service as it appears.
+void TabBarFrameController::hideOthersAtRest() {
+    if (pager_->isDragging() || pager_->contentOffset().x() != curTabIdx_ * pager_->bounds().width())
+        return;
+    for (const auto &page : std::exchange(besideCurrent_, {})) {
+        page->viewWillDisappear(false);
+        page->viewDidDisappear(false);
+    }
 }
 
 void TabBarFrameController::scrollFromTab(int from, int to) {
@@ -189,7 +193,7 @@ void TabBarFrameController::scrollFromTab(int from, int to) {
     const auto coming = pages_.at(static_cast<std::size_t>(to));
     leaving->viewWillDisappear(false);
     bringIntoSight(coming);
-    besideCurrent_ = nullptr;
+    besideCurrent_.erase(coming);
     leaving->viewDidDisappear(false);
     coming->viewDidAppear(false);
     leaving->setScrollViewSynchronizer({});
@@ -202,11 +206,11 @@ void TabBarFrameController::didScroll(UIScrollView &view) {
         return;
     if (tabBar_)
         tabBar_->offsetIndicator(view.contentOffset().x() / width);
-    const double way = view.contentOffset().x() - curTabIdx_ * width;
-    if (way == 0)
-        bringIntoSight(nullptr);
-    else if (view.isDragging())
-        bringIntoSight(pages_.at(static_cast<std::size_t>(curTabIdx_ + (way > 0 ? 1 : -1))));
+    for (const auto &page : pages_)
+        if (view.isDragging() && page != currentViewController() &&
+            page->view()->frame().intersects(view.bounds()))
+            bringIntoSight(page);
+    hideOthersAtRest();
 }
 
 void TabBarFrameController::didEndDragging(UIScrollView &view, bool) {

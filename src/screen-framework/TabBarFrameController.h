@@ -4,6 +4,8 @@
 #include "screen-framework/NBaseFrameController.h"
 #include "screen-framework/NTabBar.h"
 
+#include <set>
+
 // A screen of pages side by side under a tab bar. Only the current page is told that it appears, and one that
 // a finger pulls in beside it; a page is asked for its content when it is first seen. In viewDidLoad a
 // subclass calls setTabBarAsDefault and setViewControllers. The swipe that closes the screen works on the
@@ -61,7 +63,8 @@ protected:
 private:
     void tabTapped(int index);
     void changeTab(int index);
-    void bringIntoSight(const ScreenPtr &page); // beside the current one; null: none
+    void bringIntoSight(const ScreenPtr &page); // beside the current one
+    void hideOthersAtRest();
     void layOutPages();
     void scrollToPage(int index, bool animated);
     int pageCount() const { return static_cast<int>(pages_.size()); }
@@ -69,7 +72,7 @@ private:
     std::shared_ptr<NTabBar> tabBar_;
     std::shared_ptr<UIScrollView> pager_;
     std::vector<ScreenPtr> pages_;
-    ScreenPtr besideCurrent_;
+    std::set<ScreenPtr> besideCurrent_; // that have appeared
     int curTabIdx_ = 0;
     bool pagingIsEnabled_ = true;
 };

@@ -194,7 +194,7 @@ TEST_F(Phone, ASwipeClosesAScreenOrPutsItBack) {
     };
     hand.drag({100, 300}, {170, 300});
     EXPECT_TRUE(isInPlace());
-    EXPECT_EQ(happened(), "B+ B- B. C*");
+    EXPECT_EQ(happened(), "B+ B- B.");
     hand.drag({300, 300}, {20, 300});
     EXPECT_TRUE(isInPlace());
     hand.press({20, 300});
@@ -236,6 +236,9 @@ TEST_F(Phone, OnlyPagesThatAreSeenAppearAndAreFilled) {
     hand.press({20, 300});
     hand.moveTo({100, 300});
     EXPECT_TRUE(hand.sees("B0"));
+    hand.wait(200);
+    hand.moveTo({20, 300});
+    hand.moveTo({100, 300}); // to and fro
     hand.wait(200);
     hand.lift();
     EXPECT_EQ(happened(), "B+ B- B.");
@@ -334,13 +337,13 @@ TEST_F(Phone, ThePlayerComesFromItsBar) {
     };
     loseFling({100, 540}, {100, 100});
     EXPECT_FALSE(a->shownMusicPlayer());
-    diary.clear();
+    EXPECT_EQ(happened(), "P+ P- P.");
     hand.tap({100, 540});
     EXPECT_EQ(happened(), "A- P+ A. P*");
     const auto player = a->shownMusicPlayer();
     ASSERT_TRUE(player && a->canRotate());
     hand.drag({100, 100}, {100, 300});
-    EXPECT_EQ(happened(), "A+ A- P+ A. P*");
+    EXPECT_EQ(happened(), "A+ A- A.");
     EXPECT_EQ(player->view()->frame(), window->bounds());
     loseFling({100, 100}, {100, 500});
     EXPECT_EQ(player->view()->frame(), window->bounds());
