@@ -216,6 +216,23 @@ TEST_F(TextFields, ATapPutsTheCursorThereInAnEnlargedWindowToo) {
     }
 }
 
+TEST_F(TextFields, ATapInALongTextPutsTheCursorIntoTheLineThatIsSeenThere) {
+    const auto text = window->add<UITextView>({20, 120, 170, 60});
+    for (const double scrolled : {0.0, 100.0}) {
+        TextEditing::endCurrent();
+        QStringList lines;
+        for (int line = 0; line < 30; ++line)
+            lines.append(QString::number(line));
+        text->setText(lines.join(u'\n'));
+        window->layoutIfNeeded();
+        text->setContentOffset({0, scrolled});
+        hand.tap({180, 150});
+        hand.type("|");
+        const auto place = text->text().section(u'|', 0, 0).count(u'\n');
+        EXPECT_NEAR(place, (scrolled + 30) / text->contentSize().height() * 30, 1) << scrolled;
+    }
+}
+
 TEST_F(TextFields, AFingerThatRestsOpensTheMenuForCopyingAndPasting) {
     const auto text = window->add<UITextView>({20, 120, 170, 60});
     const auto choose = [&](QPointF place, const QString &entry) {

@@ -68,6 +68,8 @@ bool UITextView::becomeFirstResponder() {
             TextEditing::tellOfChange(changed_);
         });
     editing_ = std::make_unique<TextEditing>(*this, editor_, [this] { configure(); });
+    // The editor counts lines; what is at the top stays there, now and when it goes.
+    editor_->verticalScrollBar()->setValue(qRound(contentOffset().y() / lineHeight(font_)));
     contentChanged();
     return true;
 }
@@ -80,7 +82,6 @@ bool UITextView::resignFirstResponder() {
     wantsFocus_ = false;
     if (!editing_)
         return true;
-    // The editor counts lines; what is at its top stays at the top.
     const double top = editor_->verticalScrollBar()->value() * lineHeight(font_);
     place_ = editor_->textCursor().position();
     editing_.reset();
