@@ -910,4 +910,33 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     EXPECT_EQ(next.totalCacheFileSize(), 0);
 }
 
+TEST_F(OnlinePlayer, GoesOnOnAFullDiskWhileOlderSongsCanGiveWay) {
+    auto &cache = player.streamMediaCacheMgr();
+    const auto left = [&] {
+        QList<int> ids{1, 2, 3};
+        ids.removeIf([&](int id) { return !cache.isInCache(id); });
+        return ids;
+    };
+    for (const int id : {1, 2, 3}) {
+        arrives(id);
+        QFile::resize(StreamMediaCacheManager::filePath(id), 30 << 20);
+        cache.add(onlineSong(id, {}));
+        settle();
+    }
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    for (const QList<int> &expected : {QList{3}, QList<int>()}) {
+        prepare();
+        commands();
+        engine->fails(RaKErrCacheRefused);
+        settle();
+        EXPECT_EQ(left(), expected);
+        EXPECT_THAT(commands(), testing::Contains("open 71.mp3"));
+    }
+    prepare();
+    engine->fails(RaKErrCacheRefused);
+    settle();
+    EXPECT_EQ(player.playbackStatus(), PlaybackStatus::Failed);
+}
+
 } // namespace

@@ -23,6 +23,7 @@ namespace {
 constexpr qint64 Mebibyte = 1 << 20;
 constexpr qint64 MostBytes = 500 * Mebibyte;
 constexpr qint64 BytesAfterRecycling = 485 * Mebibyte;
+constexpr qint64 RoomForSongs = 50 * Mebibyte;
 
 const QString IndexName = QStringLiteral("cacheId.cache");
 
@@ -123,7 +124,13 @@ void StreamMediaCacheManager::recyleCache() {
     if (totalCacheFileSize() > MostBytes)
         recyleInvalidCacheFile();
     if (totalCacheFileSize() > MostBytes)
-        recyleCacheFile();
+        recyleCacheFile(BytesAfterRecycling);
+}
+
+bool StreamMediaCacheManager::makeRoom() {
+    const auto before = mMediaIdCache_.size();
+    recyleCacheFile(totalCacheFileSize() - RoomForSongs);
+    return mMediaIdCache_.size() < before;
 }
 
 void StreamMediaCacheManager::recyleInvalidCacheFile() const {
@@ -132,11 +139,11 @@ void StreamMediaCacheManager::recyleInvalidCacheFile() const {
             QFile::remove(folder() + u'/' + name);
 }
 
-void StreamMediaCacheManager::recyleCacheFile() {
+void StreamMediaCacheManager::recyleCacheFile(qint64 mostBytes) {
     qint64 total = totalCacheFileSize();
     mMediaIdCache_.removeIf([&](int id) {
         const qint64 size = QFileInfo(filePath(id)).size();
-        const bool removed = total > BytesAfterRecycling && QFile::remove(filePath(id));
+        const bool removed = total > mostBytes && QFile::remove(filePath(id));
         if (removed)
             total -= size;
         return removed;

@@ -23,6 +23,7 @@ public:
     void add(const MediaItemPtr &item);                // it has arrived, and is kept if it is whole
     void removeTempCache(const MediaItem &item) const; // what has arrived of it, unless that is all
 
+    bool makeRoom();                                 // on a full disk the oldest give way; false without any
     void clean();                                    // of all songs
     [[nodiscard]] qint64 totalCacheFileSize() const; // bytes
 
@@ -31,7 +32,7 @@ private:
     void saveToFile() const;
     void recyleCache();
     void recyleInvalidCacheFile() const;
-    void recyleCacheFile();
+    void recyleCacheFile(qint64 mostBytes);
     void listenAndSave(const MediaItem &item, const QString &path) const;
 
     QList<int> mMediaIdCache_; // the song heard last is the last one

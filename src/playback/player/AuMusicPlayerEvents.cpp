@@ -181,6 +181,8 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     waiting_.cancel();
+    if (failure.error == RaKErrCacheRefused && item == currentMediaItem() && streamMediaCacheMgr_.makeRoom())
+        return openInPlace(item);
     failure_ = failure;
     Notices::PlayItemFailed.postSoon({item, failure.error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
