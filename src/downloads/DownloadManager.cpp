@@ -6,6 +6,7 @@
 #include "library/synchronization/SongFiles.h"
 #include "platform/core/Home.h"
 #include "platform/net/DownloadedFiles.h"
+#include "platform/net/Reachability.h"
 
 #include <algorithm>
 
@@ -15,15 +16,12 @@ namespace {
 
 constexpr QStringView TemporaryEnding = u"tmp";
 constexpr auto QuietBeforeArchiving = std::chrono::seconds(10);
-
-// For the network or an answer: it goes on by itself.
-bool isWaiting(const RequestInfo &task) {
-    return task.state == PausedForNetwork || task.hasNoAnswer();
-}
+constexpr int MostSilences = 3; // a few dead addresses are no dead server
 
 } // namespace
 
 DownloadManager::DownloadManager(int priority, const QString &folder) : priority_(priority), folder_(folder) {
+    downloadQueue_.setSuspended(false);
     if (priority == NoPriority)
         return;
     for (const QVariant &stored : RaSerialization::objectForKey(requestKeyWithDownloadPriority()).toList()) {
@@ -31,8 +29,6 @@ DownloadManager::DownloadManager(int priority, const QString &folder) : priority
         if (!task || requestInfoWithID(task->requestInfoID()))
             continue;
         task->priority = priority;
-        if (task->isUnderWay())
-            task->state = Waiting;
         tasks_.append(task);
         tasksByIdentity_.insert(task->requestInfoID(), task);
     }
@@ -52,26 +48,19 @@ bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
         tasks_, [&](const RequestInfoPtr &task) { return task->fileName() == name; });
 }
 
-bool DownloadManager::isPausedByUserInThisQueue() const {
-    return std::ranges::none_of(
-        tasks_, [](const RequestInfoPtr &task) { return isWaiting(*task); });
+bool DownloadManager::isBusy() const {
+    return std::ranges::any_of(
+        transfers_, [](const auto &entry) { return !entry.second.letsOthersBegin; });
 }
 
-bool DownloadManager::isLeftBehind(const RequestInfo &task) const {
-    return leftBehind_.contains(task.requestInfoID());
-}
-
-bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow) {
+bool DownloadManager::addRequest(const RequestInfoPtr &task) {
     if (requestInfoWithID(task->requestInfoID()))
         return false;
     if (needsFreeName(*task))
         takeFreeName(*task);
     task->priority = priority_;
-    patience_ = LeastPatience;
     tasks_.append(task);
     tasksByIdentity_.insert(task->requestInfoID(), task);
-    if (startToDownloadRightNow)
-        newRequest(task);
     archiveSoon();
     return true;
 }
@@ -95,151 +84,174 @@ void DownloadManager::pauseRequest(const RequestInfo &task) {
         return;
     cancelRequest(*stored);
     setDownloadState(stored, Paused);
-    tellWhenIdle();
+    beginNext();
 }
 
-void DownloadManager::letWaitForNetwork(const RequestInfo &task) {
+bool DownloadManager::resumeRequest(const RequestInfo &task) {
     const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored || stored->state == PausedForNetwork)
-        return;
-    cancelRequest(*stored);
-    setDownloadState(stored, PausedForNetwork);
-}
-
-bool DownloadManager::resumeRequest(const RequestInfo &task, bool isNext) {
-    const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored)
+    if (!stored || transfers_.contains(stored->requestInfoID()))
         return false;
-    const auto request = requests_.value(stored->requestInfoID());
-    if (request && request->url == QUrl(stored->urlString))
-        return stored->state == Waiting;
-    cancelRequest(*stored); // the song has moved
-    newRequest(stored, isNext);
-    setDownloadState(stored, Waiting);
+    const auto self = shared_from_this();
+    servers_.erase(stored->server());
+    beginAnew(stored);
+    beginNext();
     return true;
+}
+
+void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh) {
+    cancelRequest(*task);
+    if (task->server() == fresh.server())
+        servers_.erase(task->server());
+    else
+        servers_[task->server()] = {}; // others there may have moved, too
+    task->moveTo(fresh);
+    beginAnew(task);
 }
 
 void DownloadManager::stopRequest(const QString &identity) {
     const auto self = shared_from_this();
-    const auto stored = requestInfoWithID(identity);
-    if (!stored)
-        return;
-    const bool wasUnderWay = cancelRequest(*stored);
-    DownloadedFiles::remove(tempDownloadingFold(stored->fileName()));
-    removeFromList(stored, Removed);
-    if (wasUnderWay || tasks_.isEmpty())
-        tellWhenIdle();
+    if (const auto stored = requestInfoWithID(identity))
+        remove(stored);
+    beginNext();
 }
 
 void DownloadManager::requestOpration(const RequestInfoPtr &task) {
-    const auto self = shared_from_this();
-    if (!requestInfoWithID(task->requestInfoID()))
+    const auto stored = requestInfoWithID(task->requestInfoID());
+    if (!stored)
         setDownloadState(task, Failed);
-    else if (requests_.contains(task->requestInfoID()))
+    else if (stored->isUnderWay())
         pauseRequest(*task);
-    else if (resumeRequest(*task))
-        start();
+    else
+        resumeRequest(*task);
 }
 
 bool DownloadManager::start() {
-    if (requests_.isEmpty()) {
-        tellWhenIdle();
-        return false;
-    }
-    downloadQueue_.setSuspended(false);
-    return true;
+    const auto self = shared_from_this();
+    if (!std::exchange(runs_, true))
+        for (const auto all = tasks_; const auto &task : all)
+            if (task->state == PausedForNetwork)
+                wait(task);
+    beginNext();
+    return isBusy();
+}
+
+void DownloadManager::suspend() {
+    const auto self = shared_from_this();
+    runs_ = wasBusy_ = false;
+    for (const auto all = tasks_; const auto &task : all)
+        if (cancelRequest(*task) || task->state == Waiting)
+            wait(task);
 }
 
 void DownloadManager::pause() {
-    pauseWhere([](const RequestInfo &task) { return task.isUnderWay(); }, Paused);
-}
-
-void DownloadManager::pauseAllRequestForNetChanged() {
-    pauseWhere([](const RequestInfo &task) { return task.isUnderWay() || task.hasNoAnswer(); },
-               PausedForNetwork);
-}
-
-void DownloadManager::pauseWhere(const std::function<bool(const RequestInfo &)> &isMeant,
-                                 DownloadState reason) {
     const auto self = shared_from_this();
-    const bool wasUnderWay = !requests_.isEmpty();
-    downloadQueue_.setSuspended(true);
     for (const auto all = tasks_; const auto &task : all) {
-        if (isMeant(*task)) {
-            cancelRequest(*task);
-            setDownloadState(task, reason);
-        }
+        cancelRequest(*task);
+        if (task->state != Paused)
+            setDownloadState(task, Paused);
     }
-    if (wasUnderWay)
-        start(); // the others
+    beginNext();
 }
 
 bool DownloadManager::resume() {
     const auto self = shared_from_this();
-    resumeWhere([](const RequestInfo &) { return true; });
-    return start();
+    servers_.clear();
+    for (const auto all = tasks_; const auto &task : all)
+        if (!transfers_.contains(task->requestInfoID()))
+            beginAnew(task);
+    beginNext();
+    return isBusy();
 }
 
-// Connections of the old network may hang for long: what runs begins anew too.
-bool DownloadManager::resumeAllRequestForNetChanged() {
+// Connections of the old network may hang for long.
+void DownloadManager::resumeAllRequestForNetChanged() {
     const auto self = shared_from_this();
-    downloadQueue_.setSuspended(true);
-    patience_ = LeastPatience;
-    for (const auto &task : std::as_const(tasks_))
-        if (cancelRequest(*task))
-            task->state = Waiting;
-    resumeWhere([](const RequestInfo &task) { return task.isUnderWay() || isWaiting(task); });
-    return start();
+    servers_.clear();
+    for (const auto all = tasks_; const auto &task : all) {
+        if (task->state == Paused)
+            continue;
+        cancelRequest(*task);
+        beginAnew(task);
+    }
 }
 
-bool DownloadManager::resumeWhatWaits() {
-    const auto self = shared_from_this();
-    resumeWhere(isWaiting);
-    return start();
-}
-
-bool DownloadManager::addRequestFirstBecomeActive() {
+void DownloadManager::addRequestFirstBecomeActive() {
     for (const auto all = tasks_; const auto &task : all)
         if (task->state == Finished) // the program was killed before a delegate had stored that
             removeFromList(task, Finished);
-    resumeWhere(
-        [](const RequestInfo &task) { return task.state != Paused && task.state != PausedForNetwork; });
-    return !tasks_.isEmpty();
+    resumeAllRequestForNetChanged();
 }
 
-// Those that got no answer go last: dead addresses must not hold up the others.
-void DownloadManager::resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted) {
-    auto all = tasks_;
-    std::stable_partition(all.begin(), all.end(), [](const RequestInfoPtr &task) {
-        return task->errorCodeForFail() != DownloadFailure::NoAnswer;
+void DownloadManager::beginAnew(const RequestInfoPtr &task) {
+    task->tries = 0;
+    wait(task);
+}
+
+// For its turn, its server or, as the user is told, the network.
+void DownloadManager::wait(const RequestInfoPtr &task) {
+    const bool hasNetwork = runs_ && Reachability::reaches(QUrl(task->urlString));
+    if (const DownloadState state = hasNetwork ? Waiting : PausedForNetwork; task->state != state)
+        setDownloadState(task, state);
+}
+
+void DownloadManager::beginNext() {
+    const auto self = shared_from_this();
+    const auto isInTurn = [](const auto &entry) { return !entry.second.letsOthersBegin; };
+    while (runs_ && std::ranges::count_if(transfers_, isInTurn) < mostAtOnce_) {
+        const auto next = nextTask();
+        if (!next)
+            break;
+        begin(next);
+    }
+    if (const bool now = isBusy(); now != std::exchange(wasBusy_, now) && busyChanged)
+        busyChanged();
+}
+
+// What was tried most often goes last.
+RequestInfoPtr DownloadManager::nextTask() const {
+    RequestInfoPtr next;
+    for (const auto &task : tasks_)
+        if ((task->state == Waiting || task->state == PausedForNetwork) &&
+            (!next || task->tries < next->tries) && isDue(*task))
+            next = task;
+    return next;
+}
+
+bool DownloadManager::isDue(const RequestInfo &task) const {
+    const QString name = task.server();
+    const auto silent = std::ranges::count_if(transfers_, [&](const auto &entry) {
+        return entry.second.letsOthersBegin && entry.second.writer->url.authority() == name;
     });
-    for (const auto &task : std::as_const(all))
-        if (isWanted(*task))
-            resumeRequest(*task);
+    const auto found = servers_.find(name);
+    if (found == servers_.end())
+        return silent < MostSilences;
+    const Server &server = found->second;
+    return silent + server.silences < MostSilences && !(task.tries > 0 && server.rest.isActive());
 }
 
-// From the last, or the end of each would begin the next.
 void DownloadManager::stop() {
     const auto self = shared_from_this();
-    const auto all = tasks_;
-    for (auto task = all.rbegin(); task != all.rend(); ++task)
-        stopRequest((*task)->requestInfoID());
+    for (const auto all = tasks_; const auto &task : all)
+        remove(task);
+    beginNext();
+}
+
+void DownloadManager::remove(const RequestInfoPtr &task) {
+    cancelRequest(*task);
+    DownloadedFiles::remove(tempDownloadingFold(task->fileName()));
+    removeFromList(task, Removed);
 }
 
 bool DownloadManager::cancelRequest(const RequestInfo &task) {
-    const auto request = requests_.take(task.requestInfoID());
-    if (request)
-        request->cancel();
-    return request != nullptr;
+    const auto transfer = transfers_.extract(task.requestInfoID());
+    if (transfer)
+        transfer.mapped().writer->cancel();
+    return !transfer.empty();
 }
 
 void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState state) {
     task->state = state;
     tasksByIdentity_.remove(task->requestInfoID());
-    unanswered_.remove(task->requestInfoID());
-    leftBehind_.remove(task->requestInfoID());
-    brokenOffAt_.remove(task->requestInfoID());
-    paces_.remove(task->requestInfoID());
     tasks_.removeOne(task);
     archiveSoon();
     updateDownloadProgress(state == Finished ? archivedWhileHeld(*task) : task->copy());
@@ -278,13 +290,6 @@ void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
         else if (state == Failed)
             delegate->downloadFailed(task, destDownloadingFold(task->fileName()));
     }
-}
-
-void DownloadManager::tellWhenIdle() {
-    if (!std::ranges::all_of(requests_, &HttpRequest::letsOthersBegin) || !requestQueueDidFinished)
-        return;
-    downloadQueue_.setSuspended(requests_.isEmpty());
-    requestQueueDidFinished();
 }
 
 // The folder may be the user's own: only what is named like our partial songs, or those that gave way to

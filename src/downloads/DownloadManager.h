@@ -5,7 +5,7 @@
 #include "platform/net/HttpQueue.h"
 
 #include <QHash>
-#include <QSet>
+#include <map>
 
 // Follows downloads, on the main thread. It may change the list, or end the manager, while it is told. A task
 // that has left its list comes as a copy. Should the program end while somebody still holds that of a
@@ -14,7 +14,7 @@ class DownloadManagerDelegate {
 public:
     virtual ~DownloadManagerDelegate() = default;
     virtual void updateProgress(const RequestInfoPtr &) {}     // each change, and before the two below
-    virtual void staysWithoutAnswer(const RequestInfoPtr &) {} // for some seconds: others go on beside it
+    virtual void staysWithoutAnswer(const RequestInfoPtr &) {} // others go on, and it may have moved
     virtual void downloadFinished(const RequestInfoPtr &, const QString & /*path*/) {}
     virtual void downloadFailed(const RequestInfoPtr &, const QString & /*path*/) {}
 };
@@ -24,48 +24,48 @@ using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 // interruption, and takes that place only when it is whole. Its disk may be asleep or far away: nobody waits
 // for it. Tasks are found by their identity, so a copy stands for the task itself. Main thread; held by a
 // shared pointer.
+//
+// While next to nothing comes of a file, others begin beside it, but at most three wait for one server, or
+// have just come to nothing there. That server is asked again after a while, more and more rarely, until it
+// gives a file. A task fails only when it is refused: then the user, a fresh address, another network or the
+// next start begin it anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
-    static constexpr int NoPriority = -1; // such a list ends with the program; the others are stored
+    // Such a list ends with the program, and what doesn't come fails there; the others are stored.
+    static constexpr int NoPriority = -1;
 
     DownloadManager(int priority, const QString &folder);
 
-    Deferred<> requestQueueDidFinished; // nothing is under way any more, but for what has no answer
-    // Several tasks in a row got no answer. All at that server wait for a file to come, or a call of
-    // resumeWhatWaits.
-    Deferred<> tasksWaitForService;
+    Deferred<> busyChanged;
 
     void setDownloadDirectory(const QString &folder) { folder_ = folder; }
-    void setMaxConcurrentDownloadTask(int count) { downloadQueue_.setMaxConcurrentOperationCount(count); }
+    void setMaxConcurrentDownloadTask(int count) { mostAtOnce_ = count; }
     void setProgressDelegate(const DownloadDelegate &delegate) { delegates_.append(delegate); }
     void resetProgressDelegate(const DownloadManagerDelegate *delegate);
 
     [[nodiscard]] const QList<RequestInfoPtr> &requestInfoArray() const { return tasks_; }
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const;
     [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
-    [[nodiscard]] bool isPausedByUserInThisQueue() const; // no task waits for the network or the service
-    [[nodiscard]] bool isLeftBehind(const RequestInfo &task) const; // it gets no answer, but others do
+    [[nodiscard]] bool isBusy() const; // with a file that comes, or may come soon
 
-    // One task. False when the list has it already.
-    bool addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow = true);
-    void pauseRequest(const RequestInfo &task);      // also while it waits for the network
-    void letWaitForNetwork(const RequestInfo &task); // whatever it did before
-    // False while it runs, and when it isn't listed.
-    bool resumeRequest(const RequestInfo &task, bool isNext = false);
+    // One task. It begins after a call of start.
+    bool addRequest(const RequestInfoPtr &task); // false when the list has it already
+    void pauseRequest(const RequestInfo &task);
+    bool resumeRequest(const RequestInfo &task);      // false while it runs, and when it isn't listed
     void stopRequest(const QString &identity);        // with its partial file
     void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
+    void moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh); // it is at that address now
+    void waitForServer(const RequestInfo &task);                            // as if that gave no answer
 
-    // All tasks. Requests wait until the manager is started; false when there is nothing to run.
-    bool start();
+    // All tasks.
+    bool start();   // whether it is busy then
+    void suspend(); // what runs, and what would, waits until the next start
     void pause();
-    bool resume();
-    void stop();                         // empties the list
-    void pauseAllRequestForNetChanged(); // also what has failed for want of an answer
-    bool resumeAllRequestForNetChanged();
-    bool resumeWhatWaits(); // for the network or an answer; the rest goes on as it is
+    bool resume();                        // the same as start
+    void stop();                          // empties the list
+    void resumeAllRequestForNetChanged(); // but for those that are paused
 
-    // After a launch: on with all that was not paused. False when the list is empty.
-    bool addRequestFirstBecomeActive();
+    void addRequestFirstBecomeActive();  // the same after a launch
     void removeInvalidDownloadingTask(); // partial songs in its folder whose task is gone
 
     // What comes and goes is stored by itself, at once, and so is what the user does; the progress of a task
@@ -83,29 +83,32 @@ private:
     void setDownloadState(const RequestInfoPtr &task, DownloadState state);
     [[nodiscard]] bool needsFreeName(const RequestInfo &task) const;
     void takeFreeName(RequestInfo &task) const;
-    void pauseWhere(const std::function<bool(const RequestInfo &)> &isMeant, DownloadState reason);
-    void resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted);
+    void wait(const RequestInfoPtr &task);
+    void beginAnew(const RequestInfoPtr &task);
     bool cancelRequest(const RequestInfo &task);
+    void remove(const RequestInfoPtr &task);
     void removeFromList(const RequestInfoPtr &task, DownloadState state);
     [[nodiscard]] RequestInfoPtr archivedWhileHeld(const RequestInfo &task);
-    void tellWhenIdle();
+
+    void beginNext();
+    [[nodiscard]] RequestInfoPtr nextTask() const;
+    [[nodiscard]] bool isDue(const RequestInfo &task) const;
 
     // From a task's request to its file: DownloadManagerTransfer.cpp.
-    void newRequest(const RequestInfoPtr &task, bool isNext = false);
-    void requestStarted(const RequestInfoPtr &task, HttpRequest &request);
-    void letOthersBegin();
+    void begin(const RequestInfoPtr &task);
+    void lookAfter(const RequestInfoPtr &task);
+    void tellOfSilence(const RequestInfoPtr &task);
     void didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);
-    [[nodiscard]] bool holdsUpOthers(const RequestInfo &task);
     void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
     void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
     void lookThrough(const RequestInfoPtr &task, HttpRequest &request);
     void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
     void fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
                    const QString &place);
+    void didNotCome(const RequestInfoPtr &task, Milliseconds longestRest);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
-    void goOn(const RequestInfoPtr &task, bool isNext = false);
-    void resumeAfterAnswer();
+    [[nodiscard]] bool isWriter(const RequestInfo &task, const std::shared_ptr<HttpRequest> &writer) const;
     void discardPartialFile(RequestInfo &task) const;
 
     [[nodiscard]] QString requestKeyWithDownloadPriority() const;
@@ -118,19 +121,22 @@ private:
     QList<RequestInfoPtr> tasks_;
     QList<RequestInfoPtr> unstored_; // whole, but a delegate has yet to store that
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
-    QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
-    Timer silence_;            // until those that have no answer let others begin
-    QSet<QString> unanswered_; // the tasks that got no answer since a file last came
-    QSet<QString> leftBehind_; // files have come since these got none; until the service is away again
-    QHash<QString, qint64> brokenOffAt_; // the furthest
-    struct Pace {
-        Milliseconds judged{};
-        qint64 bytes = 0; // that were there then
+    struct Transfer {
+        std::shared_ptr<HttpRequest> writer; // the only one of its file, until that is in its place
+        Timer look;
+        qint64 bytes; // that were there at the last look
+        bool letsOthersBegin;
     };
-    QHash<QString, Pace> paces_;
-    static constexpr Milliseconds LeastPatience = std::chrono::seconds(30);
-    Milliseconds patience_ = LeastPatience; // with a slow one, while others wait
-    HttpQueue downloadQueue_{1};
+    std::map<QString, Transfer> transfers_; // by identity
+    struct Server {
+        int silences = 0; // in a row, since it was last asked again
+        Milliseconds delay{};
+        Timer rest;
+    };
+    std::map<QString, Server> servers_; // those from which something didn't come, and no file since
+    int mostAtOnce_ = 1;
+    bool runs_ = true, wasBusy_ = false;
+    HttpQueue downloadQueue_{std::numeric_limits<int>::max()}; // whose turn it is was decided before
     QList<DownloadDelegate> delegates_;
 
     const DispatchQueue archiveQueue_ = DispatchQueue::serial(QStringLiteral("downloads"));

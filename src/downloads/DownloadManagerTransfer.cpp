@@ -9,39 +9,22 @@ using enum DownloadState;
 
 namespace {
 
-constexpr int RetriesOnTimeOut = 2;
-constexpr qint64 LeastFile = 10241;     // bytes; any song or picture has more
-constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead service
-constexpr qint64 WorthGoingOn = 64 << 10;
-constexpr qint64 UsualFile = 16 << 20; // while nobody tells its size
+constexpr qint64 LeastFile = 10241; // bytes; any song or picture has more
 
-constexpr auto LongSilence = std::chrono::seconds(3);
-constexpr auto MostSilent = 5;                         // after a hole in the line all answer together
-constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
+constexpr auto BetweenLooks = std::chrono::seconds(3);
+constexpr qint64 WorthGoingOn = 64 << 10; // of new bytes, for all that time or in one go
 
-enum HttpStatus { Whole = 200, Part = 206, Expired = 403, NothingLeft = 416 };
+// Until what didn't come is asked for again.
+constexpr Milliseconds ShortestRest = std::chrono::seconds(5);
+constexpr Milliseconds LongestRest = std::chrono::minutes(1);
+constexpr Milliseconds LongestRestOutOfOrder = std::chrono::minutes(10);
 
-DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
-    switch (answer.error) {
-    case HttpError::AuthenticationNeeded:
-        return DownloadFailure::AuthenticationNeeded;
-    case HttpError::File:
-        return DownloadFailure::NotWritten;
-    case HttpError::Connection:
-    case HttpError::TimedOut:
-        return DownloadFailure::NoAnswer; // or one that has broken off
-    case HttpError::NotDownloaded:        // the server may have the file all the same
-        return answer.isRefusal() || answer.status == Expired ? DownloadFailure::Other
-                                                              : DownloadFailure::NoAnswer;
-    default:
-        return DownloadFailure::Other;
-    }
-}
+enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
 
-// In the middle of the file.
-bool hasBrokenOff(const HttpRequest::Answer &answer) {
-    return (answer.error == HttpError::Connection || answer.error == HttpError::TimedOut) &&
-           (answer.status == Whole || answer.status == Part) && answer.bytesRead > 0;
+// It may give the file all the same, later on. Any other status that brings none is a refusal.
+bool isOutOfOrder(int status) {
+    constexpr int FirstServerError = 500;
+    return status >= FirstServerError || status == 407 || status == 408 || status == 429;
 }
 
 // If-Range takes no weak ETag.
@@ -85,11 +68,10 @@ bool isOnDisk(const QString &path) {
 
 } // namespace
 
-void DownloadManager::newRequest(const RequestInfoPtr &task, bool isNext) {
+void DownloadManager::begin(const RequestInfoPtr &task) {
     // The request only fills the partial file: an older copy must not give way before the new one is checked.
     const auto request = HttpRequest::create(QUrl(task->urlString));
     request->destination = request->temporaryFile = tempDownloadingFold(task->fileName());
-    request->retriesOnTimeOut = RetriesOnTimeOut;
     request->leastBytes = LeastFile;
     request->mostBytes = task->mostBytes();
     request->isErrorPage = [task](const QByteArray &beginning) { return task->isErrorPage(beginning); };
@@ -100,43 +82,41 @@ void DownloadManager::newRequest(const RequestInfoPtr &task, bool isNext) {
     const auto callback = [&](void (DownloadManager::*step)(const RequestInfoPtr &, HttpRequest &)) {
         return HttpRequest::Callback(weak(this), std::bind_front(step, this, task));
     };
-    request->started = callback(&DownloadManager::requestStarted);
     request->headersReceived = callback(&DownloadManager::didReceiveResponseHeaders);
     request->bytesReceived = callback(&DownloadManager::didReceiveBytes);
     request->finished = callback(&DownloadManager::requestFinished);
     request->failed = callback(&DownloadManager::requestFailed);
 
-    task->state = Waiting;
-    requests_.insert(task->requestInfoID(), request);
-    downloadQueue_.add(request, isNext);
+    const auto look = [this, task] { lookAfter(task); };
+    const bool isDoubtful = servers_.contains(task->server());
+    transfers_[task->requestInfoID()] = {request, RunLoop::every(BetweenLooks, look),
+                                         task->downloadedFileSize, isDoubtful};
+    if (!request->start(downloadQueue_))
+        return didNotCome(task, LongestRest);
+    setDownloadState(task, Started);
+    if (isDoubtful)
+        tellOfSilence(task);
 }
 
-void DownloadManager::requestStarted(const RequestInfoPtr &task, HttpRequest &) {
-    if (task->state == Waiting)
-        setDownloadState(task, Started);
-    silence_ = RunLoop::after(LongSilence, [this] { letOthersBegin(); });
-}
-
-// A server may be slow to answer, or never do.
-void DownloadManager::letOthersBegin() {
+// One from which next to nothing comes lets others begin beside it, for as long as that is so.
+void DownloadManager::lookAfter(const RequestInfoPtr &task) {
     const auto self = shared_from_this();
-    for (const auto all = tasks_; const auto &task : all) {
-        const auto request = requests_.value(task->requestInfoID());
-        if (task->state != Started || request->letsOthersBegin)
-            continue;
-        request->letsOthersBegin =
-            std::ranges::count_if(requests_, &HttpRequest::letsOthersBegin) < MostSilent;
-        for (const auto delegates = delegates_; const auto &held : delegates)
-            if (const auto delegate = held.lock())
-                delegate->staysWithoutAnswer(task);
-    }
-    downloadQueue_.setSuspended(false);
-    tellWhenIdle();
+    Transfer &transfer = transfers_.at(task->requestInfoID());
+    const qint64 before = std::exchange(transfer.bytes, task->downloadedFileSize);
+    const bool isSilent = transfer.bytes < before + WorthGoingOn;
+    if (!std::exchange(transfer.letsOthersBegin, isSilent) && isSilent)
+        tellOfSilence(task);
+    beginNext();
+}
+
+void DownloadManager::tellOfSilence(const RequestInfoPtr &task) {
+    for (const auto all = delegates_; const auto &held : all)
+        if (const auto delegate = held.lock())
+            delegate->staysWithoutAnswer(task);
 }
 
 void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request) {
     const auto &answer = request.answer();
-    request.letsOthersBegin = false;
     if (answer.status != Whole && answer.status != Part && answer.status != NothingLeft)
         return;
     if (answer.partialSize == 0) {
@@ -144,15 +124,11 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
         task->fileSize = sizeOf(request);
         archiveSoon();
     } else if (!continuesSameVersion(*task, request)) {
-        downloadQueue_.setSuspended(true); // or another would begin
         cancelRequest(*task);
         discardPartialFile(*task);
-        newRequest(task, true);
-        downloadQueue_.setSuspended(false);
-        return;
+        return begin(task);
     }
     setProgress(*task, answer.partialSize);
-    paces_[task->requestInfoID()] = {RunLoop::now(), answer.partialSize};
     setDownloadState(task, Receiving);
 }
 
@@ -161,41 +137,15 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
     if (answer.status != Whole && answer.status != Part)
         return;
     setProgress(*task, answer.partialSize + answer.bytesRead);
-    if (!holdsUpOthers(*task))
-        return updateDownloadProgress(task);
-    cancelRequest(*task);
-    goOn(task);
-}
-
-// A slow one lets others go first. Where they are slow, too, it may be the line: each has twice the time of
-// the one before, and so they come to their ends.
-bool DownloadManager::holdsUpOthers(const RequestInfo &task) {
-    Pace &pace = paces_[task.requestInfoID()];
-    const Milliseconds now = RunLoop::now(), time = now - pace.judged;
-    if (time < patience_)
-        return false;
-    const qint64 size = task.fileSize > 0 ? task.fileSize : std::max(UsualFile, 2 * task.downloadedFileSize);
-    const qint64 bytes = std::max<qint64>(task.downloadedFileSize - pace.bytes, 1);
-    const Milliseconds left = time * std::max<qint64>(size - task.downloadedFileSize, 0) / bytes;
-    pace = {now, task.downloadedFileSize};
-    if (left <= LongestWait || std::ranges::none_of(tasks_, [&](const RequestInfoPtr &other) {
-            return other->state == Waiting && requests_.contains(other->requestInfoID());
-        }))
-        return false;
-    patience_ *= 2;
-    return true;
+    updateDownloadProgress(task);
 }
 
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
-    const qint64 size = request.answer().fileSize;
-    setProgress(*task, size);
-    if (size < task->fileSize)
-        return fail(task);
-    if (task->fileSize > 0 && size > task->fileSize) {
-        discardPartialFile(*task);
-        return fail(task);
-    }
-    lookThrough(task, request);
+    setProgress(*task, request.answer().fileSize);
+    if (task->downloadedFileSize >= task->fileSize)
+        return lookThrough(task, request);
+    didNotCome(task, LongestRest);
+    beginNext();
 }
 
 // An answer can be whole without the file being so: a doubt costs one more try, which brings what is still
@@ -208,20 +158,17 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
                                              : std::nullopt;
     };
     const auto looked = [this, task, writer = request.shared_from_this()](auto failure) {
-        if (requests_.value(task->requestInfoID()) != writer)
+        if (!isWriter(*task, writer))
             return; // it was paused, begun anew or deleted meanwhile
         if (!failure)
             return putInPlace(task, *writer);
-        if (failure == DownloadFailure::Other) {
-            const qint64 size = task->downloadedFileSize;
-            const qint64 before = std::exchange(task->doubtedFileSize, size);
-            if (size > before)
-                return goOn(task, before == 0); // who gives a bit more each time holds nobody up
-            if (size < before)
-                failure = DownloadFailure::NoAnswer; // it breaks off without a word
+        if (failure == DownloadFailure::Other && task->downloadedFileSize != task->doubtedFileSize) {
+            didNotCome(task, LongestRest);
+        } else {
+            discardPartialFile(*task);
+            fail(task, *failure);
         }
-        discardPartialFile(*task);
-        fail(task, *failure);
+        beginNext();
     };
     DispatchQueue::global().async(look, {weak(this), looked});
 }
@@ -243,84 +190,89 @@ void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &reques
 
 void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
                                 const QString &place) {
-    const bool isWriter = requests_.value(task->requestInfoID()) == writer;
+    const auto self = shared_from_this();
+    const bool isItsOwn = isWriter(*task, writer);
     const bool isDeleted = requestInfoWithID(task->requestInfoID()) != task;
     if (isDeleted && !place.isNull())
         return needsFreeName(*task) ? DownloadedFiles::remove(place) : DownloadedFiles::takeBack(place);
-    if (isDeleted || (place.isNull() && !isWriter))
+    if (isDeleted || (place.isNull() && !isItsOwn))
         return; // it was paused or begun anew meanwhile
-    if (place.isNull())
-        return fail(task, DownloadFailure::NotWritten);
+    if (place.isNull()) {
+        fail(task, DownloadFailure::NotWritten);
+        return beginNext();
+    }
     cancelRequest(*task);
-    if (!isWriter)
+    if (!isItsOwn)
         DownloadedFiles::remove(writer->temporaryFile);
     task->setFileName(QFileInfo(place).fileName());
-    patience_ = LeastPatience;
+    servers_.erase(task->server());
     removeFromList(task, Finished);
-    if (isWriter) // else this list was paused meanwhile, and who has done so lets it go on
-        resumeAfterAnswer();
-    tellWhenIdle();
-}
-
-// Files come: what waits goes on. Those without an answer may have failed in the service's last moments away,
-// or have dead addresses: they have one more try.
-void DownloadManager::resumeAfterAnswer() {
-    unanswered_.clear();
-    resumeWhere([this](const RequestInfo &task) {
-        if (task.errorCodeForFail() != DownloadFailure::NoAnswer)
-            return task.state == PausedForNetwork;
-        const bool isTried = isLeftBehind(task);
-        leftBehind_.insert(task.requestInfoID());
-        return !isTried && (task.state == PausedForNetwork || task.state == Failed);
-    });
+    beginNext();
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
-    DownloadFailure failure = reasonOf(request.answer());
-    const qint64 size = request.answer().fileSize;
-    if (size >= 0)
-        setProgress(*task, size);
-    // On a full disk the library and the settings need the room more.
-    if (failure == DownloadFailure::AuthenticationNeeded || failure == DownloadFailure::NotWritten)
+    const auto self = shared_from_this();
+    const auto &answer = request.answer();
+    if (answer.fileSize >= 0)
+        setProgress(*task, answer.fileSize);
+    switch (answer.error) {
+    case HttpError::Connection:
+    case HttpError::TimedOut:
+        didNotCome(task, LongestRest);
+        break;
+    case HttpError::File: // on a full disk the library and the settings need the room more
+    case HttpError::AuthenticationNeeded:
         discardPartialFile(*task);
-    if (hasBrokenOff(request.answer())) {
-        const QString identity = task->requestInfoID();
-        const qint64 before = brokenOffAt_.value(identity, request.answer().partialSize);
-        brokenOffAt_[identity] = std::max(before, size);
-        if (size >= before + WorthGoingOn)
-            return goOn(task);
-        if (size == before)
-            failure = DownloadFailure::Other; // it never gives more
+        fail(task, answer.error == HttpError::File ? DownloadFailure::NotWritten
+                                                   : DownloadFailure::AuthenticationNeeded);
+        break;
+    default:
+        if (isOutOfOrder(answer.status))
+            didNotCome(task, LongestRestOutOfOrder);
+        else
+            fail(task);
     }
-    fail(task, failure);
+    beginNext();
 }
 
-// At once, but after the others unless it is next.
-void DownloadManager::goOn(const RequestInfoPtr &task, bool isNext) {
-    requests_.remove(task->requestInfoID());
-    leftBehind_.remove(task->requestInfoID());
-    task->setFailure(DownloadFailure::Other);
-    newRequest(task, isNext);
-    setDownloadState(task, Waiting);
+// It waits until its server is asked again. What has come further than the last time goes on at once.
+void DownloadManager::didNotCome(const RequestInfoPtr &task, Milliseconds longestRest) {
+    transfers_.erase(task->requestInfoID());
+    const qint64 size = task->downloadedFileSize, before = std::exchange(task->doubtedFileSize, size);
+    if (size > before && (before == 0 || size >= before + WorthGoingOn))
+        return wait(task);
+    if (priority_ == NoPriority)
+        return fail(task);
+    ++task->tries;
+    Server &server = servers_[task->server()];
+    ++server.silences;
+    if (!server.rest.isActive()) {
+        server.delay = std::clamp(2 * server.delay, ShortestRest, longestRest);
+        server.rest = RunLoop::after(server.delay, [this, &server] {
+            server.silences = 0;
+            beginNext();
+        });
+    }
+    wait(task);
+    tellOfSilence(task);
+}
+
+void DownloadManager::waitForServer(const RequestInfo &task) {
+    if (const auto stored = requestInfoWithID(task.requestInfoID())) {
+        didNotCome(stored, LongestRest);
+        beginNext();
+    }
 }
 
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {
-    requests_.remove(task->requestInfoID());
+    transfers_.erase(task->requestInfoID());
     task->setFailure(failure);
-    if (failure == DownloadFailure::NoAnswer && !isLeftBehind(*task))
-        unanswered_.insert(task->requestInfoID());
     setDownloadState(task, Failed);
-    if (unanswered_.size() >= TasksUntilAway && tasksWaitForService) {
-        // All there wait, in place of failing one after the other.
-        unanswered_.clear();
-        leftBehind_.clear();
-        const auto isThere = [server = task->server()](const RequestInfo &other) {
-            return (other.isUnderWay() || other.hasNoAnswer()) && other.server() == server;
-        };
-        pauseWhere(isThere, PausedForNetwork);
-        tasksWaitForService();
-    }
-    tellWhenIdle();
+}
+
+bool DownloadManager::isWriter(const RequestInfo &task, const std::shared_ptr<HttpRequest> &writer) const {
+    const auto transfer = transfers_.find(task.requestInfoID());
+    return transfer != transfers_.end() && transfer->second.writer == writer;
 }
 
 void DownloadManager::discardPartialFile(RequestInfo &task) const {

@@ -9,8 +9,6 @@
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 
-#include <QScopedValueRollback>
-
 using enum DownloadPriority;
 
 namespace {
@@ -19,18 +17,9 @@ constexpr DownloadPriority HighestFirst[] = {User, High, Low, Automatic};
 constexpr char UsedPrioritiesKey[] = "ActiveDownloadQueue";
 constexpr char ActivePriorityKey[] = "CurrentActiveQueue";
 
-// Without a look at the network a whole queue would fail, task after task, where it only has to wait.
-bool mayRun(DownloadPriority priority) {
-    return DownloadQueue::canDownloadSong(priority) && RaNetworkSwitcher::shared().allowsLoading();
-}
-
 // On any network.
 bool isSwitchedOff(DownloadPriority priority) {
     return priority == User && RaSetting::currentSettings().downLoadSong() == DownloadMode::Off;
-}
-
-bool waitsForNetwork(DownloadPriority priority) {
-    return !isSwitchedOff(priority) && !mayRun(priority);
 }
 
 } // namespace
@@ -47,8 +36,8 @@ DownloadQueue::DownloadQueue() {
         const auto made = std::make_shared<DownloadManager>(static_cast<int>(priority),
                                                             priority == User ? library::downloadDirectory()
                                                                              : offlineCopiesDirectory());
-        made->requestQueueDidFinished = {lifetime_, [this, priority] { requestQueueDidFinished(priority); }};
-        made->tasksWaitForService = {lifetime_, [this] { tryAgainLater(); }};
+        made->suspend();
+        made->busyChanged = {lifetime_, [this] { arrange(); }};
         managers_.at(static_cast<std::size_t>(priority)) = made;
     }
 
@@ -68,11 +57,15 @@ DownloadManager &DownloadQueue::manager(Which priority) const {
 }
 
 bool DownloadQueue::resumeWhenAppBecameActive() {
-    for (const Priority priority : HighestFirst)
+    for (const Priority priority : HighestFirst) {
         manager(priority).addRequestFirstBecomeActive();
+        if (priority != User) // nobody pauses for good what isn't shown
+            manager(priority).resume();
+    }
     if (activeDownloadQueue_.contains(User))
         manager(User).removeInvalidDownloadingTask();
-    return followNetwork();
+    arrange();
+    return manager({}).isBusy();
 }
 
 bool DownloadQueue::addRequest(const RequestInfoPtr &task, Priority priority) {
@@ -95,77 +88,61 @@ bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority)
     const Which holder = held ? Which(Priority{held->priority}) : std::nullopt;
     if (holder > priority)
         return false;
-    if (held && holder == priority && held->state == DownloadState::Failed && startAgain(*held, *task))
+    if (holder == priority && held->state == DownloadState::Failed) {
+        moveTo(held, task);
         return true;
+    }
     if (holder && holder < priority)
         manager(holder).stopRequest(identity);
-    if (currentActiveQueue_ < priority)
-        makeActive(priority);
     if (!activeDownloadQueue_.contains(priority)) {
         activeDownloadQueue_.append(priority);
         serialization();
     }
-    // A queue that still runs must not begin it where the settings have just forbidden that.
-    const bool now = priority == currentActiveQueue_ && mayRun(priority);
-    return manager(priority).addRequest(task, now) || priority != User;
+    return manager(priority).addRequest(task) || priority != User;
 }
 
-// What has arrived of the same file is still good. Another one begins anew: false.
-bool DownloadQueue::startAgain(RequestInfo &failed, const RequestInfo &wanted) {
-    const Priority priority{failed.priority};
-    const auto qualityOf = [](const RequestInfo &task) {
-        return task.requestInfoDescription.value(DownloadingMusicRequestInfo::QualityKey);
+void DownloadQueue::moveTo(const RequestInfoPtr &task, const RequestInfoPtr &fresh) {
+    const auto qualityOf = [](const RequestInfo &one) {
+        return one.requestInfoDescription.value(DownloadingMusicRequestInfo::QualityKey);
     };
-    if (qualityOf(failed) != qualityOf(wanted) || failed.mimeType != wanted.mimeType) {
-        manager(priority).stopRequest(failed.requestInfoID());
-        return false;
+    DownloadManager &list = manager(Priority{task->priority});
+    if (qualityOf(*task) == qualityOf(*fresh)) {
+        list.moveRequest(task, *fresh);
+    } else {
+        list.stopRequest(task->requestInfoID());
+        list.addRequest(fresh);
     }
-    failed.moveTo(wanted);
-    if (mayRun(priority))
-        resumeRequest(failed, priority);
-    else
-        manager(priority).letWaitForNetwork(failed);
-    return true;
 }
 
-void DownloadQueue::makeActive(Priority priority) {
-    const Priority before = std::exchange(currentActiveQueue_, priority);
-    for (const Priority lower : HighestFirst)
-        if (before < priority && lower < priority)
-            manager(lower).pause();
-}
-
-bool DownloadQueue::takeTurn(Priority priority) {
-    if (priority < currentActiveQueue_ || !mayRun(priority))
-        return false;
-    makeActive(priority);
-    return true;
+// What may not run waits. Of the rest, the highest priority with something to do goes on alone.
+void DownloadQueue::arrange() {
+    std::optional<Priority> running;
+    for (const Priority priority : HighestFirst) {
+        DownloadManager &list = manager(priority);
+        if (isSwitchedOff(priority))
+            list.pause();
+        if (running || !canDownloadSong(priority))
+            list.suspend();
+        else if (list.start())
+            running = priority;
+    }
+    currentActiveQueue_ = running.value_or(Automatic);
 }
 
 bool DownloadQueue::startQueue(Priority priority) {
-    if (takeTurn(priority))
-        return manager(priority).start();
-    if (isSwitchedOff(priority)) {
-        manager(priority).pause();
-        requestQueueDidFinished(priority);
-    } else if (!mayRun(priority)) {
-        manager(priority).pauseAllRequestForNetChanged();
-        if (RaNetworkSwitcher::shared().warnning())
-            Notices::NotificationWillTriggerNoWIFIWarning.post();
-    }
-    return false;
+    arrange();
+    if (RaNetworkSwitcher::shared().warnning())
+        Notices::NotificationWillTriggerNoWIFIWarning.post();
+    return manager(priority).isBusy();
 }
 
 bool DownloadQueue::resumeQueue(Priority priority) {
-    if (waitsForNetwork(priority))
-        for (const auto &task : getDownloadRequestInfo(priority))
-            manager(priority).letWaitForNetwork(*task);
-    return takeTurn(priority) && manager(priority).resume();
+    manager(priority).resume();
+    return startQueue(priority);
 }
 
 void DownloadQueue::pauseQueue(Priority priority) {
     manager(priority).pause();
-    pauseArrayRequest(getDownloadRequestInfo(priority), priority);
 }
 
 void DownloadQueue::stopQueue(Priority priority) {
@@ -204,15 +181,9 @@ void DownloadQueue::stopRequestWithSongID(const QString &identity, Which priorit
     manager(priority).stopRequest(identity);
 }
 
-bool DownloadQueue::resumeRequest(const RequestInfo &task, Which priority, bool isNext) {
+bool DownloadQueue::resumeRequest(const RequestInfo &task, Which priority) {
     const Priority chosen = priority.value_or(currentActiveQueue_);
-    DownloadManager &list = manager(chosen);
-    if (waitsForNetwork(chosen))
-        list.letWaitForNetwork(task);
-    if (!takeTurn(chosen))
-        return false;
-    const bool resumed = list.resumeRequest(task, isNext);
-    return list.start() && resumed; // with nothing to run it hands its turn back
+    return manager(chosen).resumeRequest(task) && startQueue(chosen);
 }
 
 bool DownloadQueue::resumeArrayRequest(const Tasks &tasks, Which priority) {
@@ -222,17 +193,8 @@ bool DownloadQueue::resumeArrayRequest(const Tasks &tasks, Which priority) {
 
 bool DownloadQueue::requestOpration(const RequestInfoPtr &task, Which priority) {
     const Priority chosen = priority.value_or(currentActiveQueue_);
-    DownloadManager &list = manager(chosen);
-    if (!takeTurn(chosen)) {
-        if (!task->isUnderWay() && waitsForNetwork(chosen))
-            list.letWaitForNetwork(*task);
-        else
-            list.pauseRequest(*task);
-        return false;
-    }
-    list.requestOpration(task);
-    list.start();
-    return true;
+    manager(chosen).requestOpration(task);
+    return startQueue(chosen);
 }
 
 DownloadQueue::Tasks DownloadQueue::getDownloadRequestInfo(Which priority) const {
@@ -253,67 +215,23 @@ RequestInfoPtr DownloadQueue::requestInfoWithID(const QString &identity) const {
     return nullptr;
 }
 
+// Whether its server can be reached is seen when it is asked.
 bool DownloadQueue::canDownloadSong(Priority priority) {
     const DownloadMode mode =
         priority == User ? RaSetting::currentSettings().downLoadSong() : DownloadMode::WiFi;
-    return mode == DownloadMode::On ||
-           (mode == DownloadMode::WiFi && GeneralParameter::sharedParameter().isWiFi());
+    const bool isFree = !GeneralParameter::sharedParameter().isCellular();
+    return !RaNetworkSwitcher::shared().warnning() &&
+           (mode == DownloadMode::On || (mode == DownloadMode::WiFi && isFree));
 }
 
-void DownloadQueue::requestQueueDidFinished(Priority priority) {
-    if (priority != currentActiveQueue_ || isRearranging_)
-        return;
-    for (const Priority lower : HighestFirst) {
-        if (lower >= priority)
-            continue;
-        currentActiveQueue_ = lower;
-        if (!getDownloadRequestInfo(lower).isEmpty() && resumeQueue(lower))
-            break;
-    }
+void DownloadQueue::waitForService(const RequestInfo &task) {
+    manager(Priority{task.priority}).waitForServer(task);
 }
 
-void DownloadQueue::waitForService(const RequestInfoPtr &task) {
-    if (requestInfoWithID(task->requestInfoID()) != task)
-        return;
-    task->setFailure(DownloadFailure::NoAnswer);
-    if (DownloadManager &list = manager(Priority{task->priority}); !list.isLeftBehind(*task))
-        list.letWaitForNetwork(*task);
-    tryAgainLater();
-}
-
-void DownloadQueue::tryAgainLater() {
-    if (!retry_.isActive())
-        retry_ = RunLoop::after(
-            retryDelay_.next(), [this] { tryAgain(); });
-}
-
-void DownloadQueue::tryAgain() {
+void DownloadQueue::followNetwork() {
     for (const Priority priority : HighestFirst)
-        if (!manager(priority).isPausedByUserInThisQueue() && takeTurn(priority) &&
-            manager(priority).resumeWhatWaits())
-            return;
-}
-
-// What may not run now waits; of the rest, the highest priority with something to do goes on.
-bool DownloadQueue::followNetwork() {
-    const QScopedValueRollback rearranging(isRearranging_, true);
-    retry_.cancel();
-    std::optional<Priority> running;
-    for (const Priority priority : HighestFirst) {
-        DownloadManager &list = manager(priority);
-        if (running || isSwitchedOff(priority)) {
-            list.pause();
-        } else if (!mayRun(priority)) {
-            list.pauseAllRequestForNetChanged();
-        } else {
-            // Only the queue itself pauses the tasks that the user doesn't see.
-            const bool hasResumed = list.resumeAllRequestForNetChanged();
-            if ((priority != User && list.resume()) || hasResumed)
-                running = priority;
-        }
-    }
-    currentActiveQueue_ = running.value_or(Automatic);
-    return running.has_value();
+        manager(priority).resumeAllRequestForNetChanged();
+    arrange();
 }
 
 void DownloadQueue::setProgressDelegate(const DownloadDelegate &delegate, Priority priority) {

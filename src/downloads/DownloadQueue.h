@@ -3,7 +3,6 @@
 #include "downloads/DownloadManager.h"
 #include "foundation/base/RaBaseSingleton.h"
 #include "platform/core/Notice.h"
-#include "platform/core/RetryDelay.h"
 
 #include <array>
 
@@ -22,8 +21,8 @@ inline constexpr Notice<int> NewDownloadSongCount{u"NewDownloadSongCount"};
 inline constexpr Notice<> NewTaskInDownloadQueue{u"NewTaskInDownloadQueue"};
 } // namespace Notices
 
-// The downloads of songs. It follows the network and the settings by itself, waits for a service that doesn't
-// answer, and stores its tasks. Main thread.
+// The downloads of songs. It follows the network and the settings by itself, and stores its tasks. Main
+// thread.
 //     queue.addRequest(DownloadingMusicRequestInfo::create(url, song, title), DownloadPriority::User);
 //     queue.startQueue(DownloadPriority::User);
 class DownloadQueue : public RaBaseSingleton<DownloadQueue> {
@@ -51,7 +50,7 @@ public:
     using Which = std::optional<Priority>;
     void pauseRequest(const RequestInfo &task, Which priority = {});
     void pauseArrayRequest(const Tasks &tasks, Which priority = {});
-    bool resumeRequest(const RequestInfo &task, Which priority = {}, bool isNext = false);
+    bool resumeRequest(const RequestInfo &task, Which priority = {});
     bool resumeArrayRequest(const Tasks &tasks, Which priority = {}); // up to the first that can't
     void stopRequest(const RequestInfo &task, Which priority = {});
     void stopArrayRequest(const Tasks &tasks, Which priority = {});
@@ -64,9 +63,10 @@ public:
     [[nodiscard]] Tasks getAllDownloadRequestInfo() const;
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const; // of any priority
 
-    // A task that can't go on without the service waits, or has failed if others get their answers. Either
-    // way it is tried again after a while.
-    void waitForService(const RequestInfoPtr &task);
+    // The song is at a fresh address. What has arrived of the same file is still good.
+    void moveTo(const RequestInfoPtr &task, const RequestInfoPtr &fresh);
+    // The service that knows its address doesn't answer.
+    void waitForService(const RequestInfo &task);
 
     [[nodiscard]] static bool canDownloadSong(Priority priority);
     [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }
@@ -86,21 +86,13 @@ private:
 
     DownloadManager &manager(Which priority) const;
     bool insertRequest(const RequestInfoPtr &task, Priority priority);
-    bool startAgain(RequestInfo &failed, const RequestInfo &wanted);
-    void makeActive(Priority priority);
-    bool takeTurn(Priority priority); // false when it isn't this one's turn, or it may not run
-    void requestQueueDidFinished(Priority priority);
-    bool followNetwork();
-    void tryAgainLater();
-    void tryAgain();
+    void arrange();
+    void followNetwork();
     void serialization() const;
 
     std::array<std::shared_ptr<DownloadManager>, 4> managers_;
     QList<Priority> activeDownloadQueue_; // those that were ever used, in that order
     Priority currentActiveQueue_ = Priority::Automatic;
-    bool isRearranging_ = false;
-    Timer retry_;
-    RetryDelay retryDelay_;
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };

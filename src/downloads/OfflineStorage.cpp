@@ -18,13 +18,8 @@ namespace {
 constexpr char ListsKey[] = "OnlineList";
 constexpr auto BetweenDiskWarnings = std::chrono::seconds(30);
 
-// A task that was never queued is an offline copy that lacks its address.
-DownloadPriority priorityOf(const RequestInfo &task) {
-    return DownloadPriority{std::max(task.priority, 0)};
-}
-
 bool isUsersOwn(const RequestInfo &task) {
-    return priorityOf(task) == DownloadPriority::User;
+    return DownloadPriority{task.priority} == DownloadPriority::User;
 }
 
 QStringList listsOf(const RequestInfo &task) {
@@ -113,31 +108,27 @@ void OfflineStorage::startAutoDownload(const QList<OnlineMusicInfoModel> &songs,
 void OfflineStorage::startAutoDownload(const QList<MediaItemPtr> &songs, const OnlineListInfoModel &list) {
     const int quality = DownloadQuality::getAutoDownType();
     QList<int> songIds;
-    QList<RequestInfoPtr> ready;
-    QList<RequestInfoPtr> withoutUrl;
+    QList<RequestInfoPtr> missing;
     for (const auto &song : songs) {
         // Songs that have their copy count too: clearing another list must leave them.
         const int id = song->onlineSongId();
         if (id <= 0)
             continue;
         songIds.append(id);
-        auto task = requestInfoForRequestUrl_.value(id, queue_.requestInfoWithID(QString::number(id)));
+        auto task = queue_.requestInfoWithID(QString::number(id));
         if (!task && stateOfOnlineSongId(id) == OfflineState::None) {
-            OnlineMusicUrlInfoModel unknown;
+            OnlineMusicUrlInfoModel unknown; // without an address it fails at first, and gets one
             unknown.type = quality;
             task = DownloadingMusicRequestInfo::create(
                 song->getDownloadUrlInfoByQualityType(quality).value_or(unknown), song->title(),
                 song->artist(), id, list.title);
-            (task->urlString.isEmpty() ? withoutUrl : ready).append(task);
+            missing.append(task);
         }
         if (task)
             joinList(*task, list.identifier());
     }
-    if (!ready.isEmpty()) {
-        queue_.addArrayRequest(ready, DownloadPriority::Automatic);
-        queue_.startQueue(DownloadPriority::Automatic);
-    }
-    processWhenDownloadError(withoutUrl);
+    queue_.addArrayRequest(missing, DownloadPriority::Automatic);
+    queue_.startQueue(DownloadPriority::Automatic);
     storeOnlineSongIds(songIds, list.type, list.list_id, list.title);
 }
 
@@ -163,13 +154,8 @@ void OfflineStorage::stopAllAutoDownloads() {
 }
 
 void OfflineStorage::stopAutoDownloadsWhere(const std::function<bool(RequestInfo &)> &isMeant) {
-    auto tasks =
-        queue_.getDownloadRequestInfo(DownloadPriority::Automatic) + requestInfoForRequestUrl_.values();
-    tasks.removeIf([&](const RequestInfoPtr &task) { return isUsersOwn(*task) || !isMeant(*task); });
-    for (const auto &task : std::as_const(tasks)) {
-        requestInfoForRequestUrl_.remove(task->songId());
-        failedSongIds_.remove(task->songId());
-    }
+    auto tasks = queue_.getDownloadRequestInfo(DownloadPriority::Automatic);
+    tasks.removeIf([&](const RequestInfoPtr &task) { return !isMeant(*task); });
     queue_.stopArrayRequest(tasks, DownloadPriority::Automatic);
 }
 
@@ -193,17 +179,15 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
         statistics_->follow(*task);
     if (isRunning)
         offliningSongId_ = id;
-    else if (task->state != DownloadState::Failed && id == offliningSongId_)
-        offliningSongId_ = -1;
     if (task->state == DownloadState::Failed)
         return;
     failedSongIds_.remove(id);
-    if (task->state == DownloadState::PausedForNetwork)
-        return;
-    // Resumed, or deleted, while its address was on the way.
-    requestInfoForRequestUrl_.remove(id);
-    if (!isRunning)
+    requestInfoForRequestUrl_.remove(id); // begun anew, or deleted, while its address was on the way
+    if (!isRunning) {
         songIdsForHasRequestUrls_.remove(id);
+        if (id == offliningSongId_)
+            offliningSongId_ = -1;
+    }
     if (task->state == DownloadState::Started && !isUsersOwn(*task))
         Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
 }
@@ -235,26 +219,13 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
 }
 
 void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &) {
-    if (task->errorCodeForFail() != DownloadFailure::NotWritten)
-        return processWhenDownloadError({task});
+    const bool isUnwritten = task->errorCodeForFail() == DownloadFailure::NotWritten;
+    if (!isUnwritten && task->songId() > 0 && !songIdsForHasRequestUrls_.contains(task->songId()))
+        return askForAddress(task);
     giveUp(*task);
-    if (!diskWarning_.isActive()) {
+    if (isUnwritten && !diskWarning_.isActive()) {
         diskWarning_ = RunLoop::after(BetweenDiskWarnings, [] {});
         foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
-    }
-}
-
-void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks) {
-    for (const auto &task : tasks) {
-        const int id = task->songId();
-        if (id <= 0 || songIdsForHasRequestUrls_.contains(id)) {
-            if (task->hasNoAnswer())
-                waitForService(task);
-            else
-                giveUp(*task);
-            continue;
-        }
-        askForAddress(task);
     }
 }
 
@@ -266,48 +237,24 @@ void OfflineStorage::askForAddress(const RequestInfoPtr &task) {
 }
 
 void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
-    const auto failed = answer.isFromCache ? nullptr : requestInfoForRequestUrl_.take(answer.onlineSongId);
-    if (!failed)
+    const auto task = answer.isFromCache ? nullptr : requestInfoForRequestUrl_.take(answer.onlineSongId);
+    if (!task)
         return;
-    const auto *choice = pickDownloadUrl(answer.url_list, *failed);
-    const bool isElsewhere = choice && QUrl(choice->url).authority() != failed->server();
-    if (failed->state == DownloadState::Started && !isElsewhere)
-        return; // it may still get its answer there
+    const auto *choice = pickDownloadUrl(answer.url_list, *task);
+    const bool hasMoved = choice && QUrl(choice->url).authority() != task->server();
+    if (task->state != DownloadState::Failed && !hasMoved)
+        return; // its server may still answer
     if (answer.isUnanswered)
-        return waitForService(failed);
+        return queue_.waitForService(*task);
     if (!choice)
-        return giveUp(*failed);
+        return giveUp(*task);
 
-    const DownloadPriority priority = priorityOf(*failed);
-    const auto fresh = DownloadingMusicRequestInfo::create(*choice, failed->title, failed->artist,
-                                                           answer.onlineSongId, failed->downloadTaskFrom);
-    if (queue_.requestInfoWithID(failed->requestInfoID()) == failed && hasQuality(*failed, *choice) &&
-        fresh->fileName() == failed->fileName()) {
-        // The same file at another address: what has arrived of it is still good. One that was
-        // refused is next, since an address may hold for some minutes only.
-        failed->moveTo(*fresh);
-        if (failed->state == DownloadState::PausedForNetwork && !isElsewhere)
-            return; // with the others, as their server gives no answer
-        if (!queue_.resumeRequest(*failed, priority, !failed->hasNoAnswer()) &&
-            answer.onlineSongId == offliningSongId_)
-            offliningSongId_ = -1;
-        songIdsForHasRequestUrls_.insert(answer.onlineSongId);
-        return;
-    }
-    fresh->requestInfoDescription.insert(ListsKey, listsOf(*failed));
-    queue_.stopRequest(*failed, priority);
-    queue_.addRequest(fresh, priority);
-    queue_.startQueue(priority);
+    const auto fresh = DownloadingMusicRequestInfo::create(*choice, task->title, task->artist,
+                                                           answer.onlineSongId, task->downloadTaskFrom);
+    fresh->requestInfoDescription.insert(ListsKey, listsOf(*task));
+    queue_.moveTo(task, fresh);
+    queue_.startQueue(DownloadPriority{task->priority});
     songIdsForHasRequestUrls_.insert(answer.onlineSongId);
-}
-
-void OfflineStorage::waitForService(const RequestInfoPtr &task) {
-    // An offline copy that still lacks its address is in no list yet.
-    if (task->priority < 0)
-        queue_.addRequest(task, priorityOf(*task));
-    queue_.waitForService(task);
-    if (task->state == DownloadState::Failed)
-        giveUp(*task);
 }
 
 void OfflineStorage::giveUp(const RequestInfo &task) {

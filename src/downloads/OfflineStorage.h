@@ -52,9 +52,6 @@ public:
     // Deletes the list's offline copies, but for those that another list has too.
     static void clearStorageForList(int listType, int listId);
 
-    // As if these had failed: each gets a fresh address.
-    void processWhenDownloadError(const QList<RequestInfoPtr> &tasks);
-
 private:
     friend RaBaseSingleton;
     OfflineStorage();
@@ -66,7 +63,6 @@ private:
     void downloadUrlReceived(const UrlListAnswer &answer);
     void askForAddress(const RequestInfoPtr &task);
     void giveUp(const RequestInfo &task);
-    void waitForService(const RequestInfoPtr &task);
     void stopAutoDownloadsWhere(const std::function<bool(RequestInfo &)> &isMeant);
     void listChangedNotify(const LibraryChange &change);
     bool setOfflinedSongIdsViaDb(); // true when they are other ones now

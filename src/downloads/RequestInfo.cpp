@@ -82,10 +82,6 @@ bool RequestInfo::isUnderWay() const {
     return state == Waiting || state == Started || state == Receiving;
 }
 
-bool RequestInfo::hasNoAnswer() const {
-    return state == DownloadState::Failed && errorCodeForFail() == DownloadFailure::NoAnswer;
-}
-
 DownloadFailure RequestInfo::errorCodeForFail() const {
     return static_cast<DownloadFailure>(requestInfoDescription.value(FailureKey).toInt());
 }

@@ -26,7 +26,6 @@ enum class DownloadFailure {
     Other = 0,
     AuthenticationNeeded = 1,
     NotWritten = 2,
-    NoAnswer = 3, // from the server, or from what stands before it
 };
 
 // One download: what is fetched, under which name, and how far it has got. Its holders share it.
@@ -43,7 +42,8 @@ public:
     qint64 fileSize = 0;                 // 0 until an answer tells it
     std::chrono::seconds listedLength{}; // 0 when the service's list doesn't tell
     qint64 downloadedFileSize = 0;       // with what earlier attempts brought
-    qint64 doubtedFileSize = 0;          // when it last came but didn't seem whole
+    qint64 doubtedFileSize = 0;          // when it last ended but didn't seem whole
+    int tries = 0;                       // that brought nothing, since it was last begun anew
     QString downProgress;                // "1.50M/3.00M"
     QString mimeType;                    // the file's extension
     QString downloadTaskFrom;            // the title of the list or screen that asked for it
@@ -64,8 +64,7 @@ public:
     [[nodiscard]] QString fileName() const;
     void setFileName(const QString &name, int number = 0); // 2: "name (2).mp3"
 
-    [[nodiscard]] bool isUnderWay() const;  // waiting, started or receiving
-    [[nodiscard]] bool hasNoAnswer() const; // it failed because of that
+    [[nodiscard]] bool isUnderWay() const; // waiting, started or receiving
     [[nodiscard]] DownloadFailure errorCodeForFail() const;
     void setFailure(DownloadFailure failure);
     // Whether a file that begins so is what a server, or a hotel's network, sends in place of the real one.

@@ -76,7 +76,7 @@ protected:
         manager->setProgressDelegate(listener);
         file->setRequestInfoID("1001");
         file->urlString = QString::fromStdString(server.url("/file"));
-        manager->addRequest(file, false);
+        manager->addRequest(file);
     }
     // Until it has ended, whichever way.
     DownloadState attempt(const LocalServer::Answer &answer) {
@@ -133,13 +133,18 @@ protected:
 
 TEST_F(Transfer, GoesOnWhereItWasCut) {
     EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}, .cutAfter = 20000}), Failed);
-    EXPECT_EQ(file->downloadedFileSize, 20000);
+    EXPECT_EQ(file->downloadedFileSize, 40000); // it was asked for once more at once
     EXPECT_EQ(attempt({.status = 503, .body = std::string(30000, 'x')}), Failed);
-    EXPECT_EQ(partial(), 20000);
+    EXPECT_EQ(partial(), 40000);
+    EXPECT_EQ(attempt({.status = 206, // of what it was asked for
+                       .body = first.substr(40000, 5000),
+                       .headers = {{"ETag", "\"1\""}, {"Content-Range", "bytes 40000-44999/60000"}},
+                       .ranges = false}),
+              Failed);
     listener->states.clear();
     EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}}), Finished);
     EXPECT_THAT(listener->states, ElementsAre(Waiting, Started, Receiving, Finished));
-    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=20000-");
+    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=45000-");
     EXPECT_EQ(server.requests().back().headers.at("if-range"), "\"1\"");
     EXPECT_TRUE(whole() == first);
     EXPECT_EQ(file->downProgress, "0.06M/0.06M");
@@ -155,7 +160,7 @@ TEST_F(Transfer, NeverSplicesTwoVersions) {
         {{.body = first}, {.body = second, .ranges = false}},
     };
     for (auto [before, after] : cases) {
-        manager->addRequest(file, false);
+        manager->addRequest(file);
         before.cutAfter = 20000;
         ASSERT_EQ(attempt(before), Failed);
         ASSERT_EQ(attempt(after), Finished);
@@ -165,7 +170,7 @@ TEST_F(Transfer, NeverSplicesTwoVersions) {
 
 TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoFile) {
     ASSERT_EQ(attempt({.body = first}), Finished);
-    manager->addRequest(file, false);
+    manager->addRequest(file);
     const std::string page = "\n<!DOCTYPE html>" + second;
     for (const LocalServer::Answer &answer : {LocalServer::Answer{.status = 404, .body = second},
                                               {.status = 500, .body = second},
@@ -193,11 +198,10 @@ TEST_F(Transfer, KeepsWhatHasComeWhileANetworkWantsALogIn) {
                                               {.body = "<html>", .ranges = false, .length = false},
                                               {.body = "Log in first.", .ranges = false}}) {
         EXPECT_EQ(attempt(answer), Failed);
-        EXPECT_EQ(file->errorCodeForFail(), DownloadFailure::NoAnswer);
-        EXPECT_EQ(partial(), 20000);
+        EXPECT_EQ(partial(), 40000);
     }
     EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}}), Finished);
-    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=20000-");
+    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=40000-");
     EXPECT_TRUE(whole() == first);
 }
 
@@ -220,42 +224,42 @@ TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
 }
 
 // After a hole in the line they would all come at once.
-TEST_F(Transfer, LetsOnlySomeGoOnBesideThoseWithoutAnAnswer) {
+TEST_F(Transfer, LetsOnlySomeWaitForOneServerAtATime) {
     server.answer("/file", {.silent = true});
     for (int number = 1; number < 9; ++number) {
         const auto other = std::make_shared<RequestInfo>();
         other->urlString = file->urlString + '?' + QString::number(number);
-        manager->addRequest(other, false);
+        manager->addRequest(other);
     }
     manager->resume();
-    for (std::size_t silent = 1; silent <= 6; ++silent) {
+    for (std::size_t silent = 1; silent <= 3; ++silent) {
         ASSERT_TRUE(await([&] { return server.requests().size() == silent; }));
         clock.advance(std::chrono::seconds(3));
     }
-    RunLoop::settle();
-    EXPECT_EQ(server.requests().size(), 6);
+    EXPECT_EQ(std::ranges::count(manager->requestInfoArray(), Started, &RequestInfo::state), 3);
 }
 
 // Or a slow line is shared by more and more of them, and none comes to its end.
 TEST_F(Transfer, HoldsUpTheNextOneAgainOnceItsLateAnswerComes) {
+    const std::string large(400'000, 'a');
     std::promise<void> late;
     server.answer("/file", [&, isDue = late.get_future().share()](const LocalServer::Request &request) {
         if (request.path != "/file")
             return LocalServer::Answer{.silent = true};
         isDue.wait();
-        return LocalServer::Answer{.body = first, .holdAfter = 20000};
+        return LocalServer::Answer{.body = large, .holdAfter = 200'000};
     });
     for (const auto *query : {"?second", "?third"}) {
         const auto other = std::make_shared<RequestInfo>();
         other->urlString = file->urlString + query;
-        manager->addRequest(other, false);
+        manager->addRequest(other);
     }
     manager->resume();
     ASSERT_TRUE(await([&] { return file->state == Started && server.requests().size() == 1; }));
     clock.advance(std::chrono::seconds(3));
     ASSERT_TRUE(await([&] { return manager->requestInfoArray()[1]->state == Started; }));
     late.set_value();
-    ASSERT_TRUE(await([&] { return file->state == Receiving; }));
+    ASSERT_TRUE(await([&] { return file->downloadedFileSize == 200'000; }));
     clock.advance(std::chrono::seconds(3));
     RunLoop::settle();
     EXPECT_EQ(manager->requestInfoArray()[2]->state, Waiting);
@@ -265,13 +269,14 @@ TEST_F(Transfer, HoldsUpTheNextOneAgainOnceItsLateAnswerComes) {
 
 TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
     server.answer("/file", {.body = first, .holdAfter = 20000});
-    int idle = 0;
-    manager->requestQueueDidFinished = {Unowned, [&] { ++idle; }};
-    manager->requestOpration(file->copy());
+    int changes = 0;
+    manager->busyChanged = {Unowned, [&] { ++changes; }};
+    manager->start();
     ASSERT_TRUE(await([&] { return file->downloadedFileSize == 20000; }));
     manager->requestOpration(file->copy());
     EXPECT_EQ(file->state, Paused);
-    EXPECT_EQ(idle, 1);
+    EXPECT_FALSE(manager->isBusy());
+    EXPECT_EQ(changes, 2);
     manager->requestOpration(file->copy());
     ASSERT_TRUE(await([&] { return file->downloadedFileSize == 40000; }));
     manager->stopRequest("1001");
@@ -294,19 +299,16 @@ TEST_F(Transfer, LeavesEverythingAsItWasWhenItIsStoppedAtTheLastMoment) {
     }
 }
 
-// By a network that may not be used, or since they got no answer meanwhile.
+// By a network that may not be used.
 TEST_F(Transfer, LeavesTheOthersPausedThatWereSoAtTheLastMoment) {
-    const RequestInfoPtr others[] = {task(1002), task(1003)};
+    const RequestInfoPtr other = task(1002);
     const auto song = runUntilLastMoment([&] {
-        for (const auto &other : others)
-            manager->addRequest(other);
-        others[0]->setFailure(DownloadFailure::NoAnswer);
-        manager->pauseAllRequestForNetChanged();
+        manager->addRequest(other);
+        manager->suspend();
     });
     ASSERT_TRUE(await([&] { return song->state == Finished; }));
-    for (const auto &other : others)
-        EXPECT_EQ(other->state, PausedForNetwork);
-    EXPECT_TRUE(manager->resumeWhatWaits());
+    EXPECT_EQ(other->state, PausedForNetwork);
+    EXPECT_TRUE(manager->start());
     EXPECT_TRUE(await([&] { return manager->requestInfoArray().isEmpty(); }));
 }
 

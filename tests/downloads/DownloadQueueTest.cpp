@@ -39,6 +39,13 @@ protected:
         service.setTrouble(Trouble::None);
         service.server().release();
     }
+    // While time passes: not in leaps, or all requests would run out of theirs.
+    [[nodiscard]] bool awaitLeft(int count) {
+        return await([=, this] {
+            clock.advance(100ms);
+            return queue().getAllDownloadRequestInfo().size() == count;
+        });
+    }
     static OnlineListInfoModel list(int id) {
         OnlineListInfoModel made;
         made.list_id = id;
@@ -51,10 +58,10 @@ protected:
             ids.append(task->requestInfoID());
         return ids;
     }
-    // From a web page, as it comes without a song's id.
+    // From a web page, as it comes without a song's id; the path is one of the service.
     RequestInfoPtr downloadLink(const QString &address, const QString &title = "play") const {
         OnlineMusicUrlInfoModel link;
-        link.url = service.url(address);
+        link.url = QUrl(service.url()).resolved(address).toString();
         link.format = "mp3";
         const RequestInfoPtr made = DownloadingMusicRequestInfo::create(link, title, "", -1, "thirdso");
         queue().addRequest(made, User);
@@ -122,7 +129,7 @@ TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
     ASSERT_TRUE(awaitHalf(automatic));
 
     const auto own = download(1002);
-    EXPECT_EQ(automatic->state, Paused);
+    EXPECT_FALSE(automatic->isUnderWay());
     queue().addArrayRequest({task(1002), task(1003), task(1004)}, User);
     download(1003, Automatic);
     download(1005, Automatic);
@@ -134,7 +141,7 @@ TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
     ASSERT_TRUE(awaitHalf(own));
     EXPECT_EQ(storage().stateOfOnlineSongId(1002), OfflineState::Downloading);
     EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::Queued);
-    EXPECT_EQ(automatic->state, Paused);
+    EXPECT_FALSE(automatic->isUnderWay());
 
     letGo();
     for (int id = 1001; id <= 1005; ++id)
@@ -146,8 +153,8 @@ TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
 TEST_F(Downloads, RunOrWaitAsTheSettingsSayInAnyOrderOfNetworks) {
     service.setTrouble(Trouble::Slow);
     download(1001, Automatic);
-    download(1002);
-    download(1003);
+    for (const int id : {1002, 1003, 1004})
+        download(id);
     queue().pauseRequest(*task(1003), User);
     std::mt19937 chance(1);
     for (int step = 0; step < 150; ++step) {
@@ -175,12 +182,13 @@ TEST_F(Downloads, RunOrWaitAsTheSettingsSayInAnyOrderOfNetworks) {
         const auto own = queue().requestInfoWithID("1002");
         ASSERT_TRUE(await([&] { return own->state == (runs ? Started : PausedForNetwork); })) << step;
         ASSERT_EQ(queue().requestInfoWithID("1003")->state, Paused) << step;
+        ASSERT_EQ(queue().requestInfoWithID("1004")->state, runs ? Waiting : PausedForNetwork) << step;
         ASSERT_FALSE(queue().requestInfoWithID("1001")->isUnderWay()) << step;
     }
     letGo();
     networkIs(ReachableViaWiFi);
-    expectStored(1002, original(1002));
-    expectStored(1001, original(1001));
+    for (const int id : {1001, 1002, 1004})
+        expectStored(id, original(id));
     EXPECT_THAT(idsAt(User), ElementsAre("1003"));
 }
 
@@ -227,8 +235,8 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
         const auto all = queue().getDownloadRequestInfo(User);
         const auto wait = [&] {
             return await([&] {
-                return std::ranges::all_of(
-                    all, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
+                return std::ranges::all_of(all,
+                                           [](const RequestInfoPtr &task) { return task->state == Waiting; });
             });
         };
         ASSERT_TRUE(wait());
@@ -237,9 +245,10 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
             clock.advance(1s);
             ASSERT_TRUE(wait());
         }
-        EXPECT_LT(service.calls("/files/").size(), calls + 40);
+        EXPECT_LT(service.calls("/files/").size(), calls + 60);
         service.setTrouble(Trouble::None);
-        clock.advance(60s);
+        queue().pauseRequest(*all.last(), User);
+        queue().resumeRequest(*all.last(), User); // that one is asked for at once, and so come all
         for (int id = first; id <= last; ++id)
             expectStored(id, original(id));
     }
@@ -249,35 +258,66 @@ TEST_F(Downloads, ThatGetNoAnswerWaitUntilOthersDo) {
     const auto isWaiting = [](int id) {
         return await([=] {
             const auto task = queue().requestInfoWithID(QString::number(id));
-            return task->state == PausedForNetwork &&
+            return task->tries > 0 && task->state == Waiting &&
                    storage().stateOfOnlineSongId(id) == OfflineState::Queued;
         });
     };
     for (const int id : {1001, 1002}) {
-        service.setTrouble(Trouble::ErrorPage, QStringLiteral("/files/%1/").arg(id));
+        service.setTrouble(Trouble::HangingUp, QStringLiteral("/files/%1/").arg(id));
         download(id);
         ASSERT_TRUE(isWaiting(id));
     }
     service.setTrouble(Trouble::None, "/files/1001/");
-    const auto calls = service.calls("/files/1002/").size();
     for (const int id : {1003, 1004, 1005}) {
         download(id);
         expectStored(id, original(id));
     }
     expectStored(1001, original(1001));
-    EXPECT_TRUE(awaitState(1002, OfflineState::Failed));
-    EXPECT_EQ(service.calls("/files/1002/").size(), calls + 2); // at a fresh address, too
+    ASSERT_TRUE(isWaiting(1002));
 
-    // It is tried again when a setting changes, and now and then, but not when all are paused.
-    RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
-    EXPECT_TRUE(await([&] { return service.calls("/files/1002/").size() == calls + 4; }));
-    EXPECT_TRUE(awaitState(1002, OfflineState::Failed));
+    // It is tried again now and then, but not when all are paused.
+    const auto calls = service.calls("/files/1002/").size();
+    clock.advance(5s);
+    EXPECT_TRUE(await([&] { return service.calls("/files/1002/").size() > calls; }));
+    ASSERT_TRUE(isWaiting(1002));
     service.setTrouble(Trouble::None, "/files/1002/");
     queue().pauseQueue(User);
     clock.advance(5min);
     EXPECT_EQ(queue().requestInfoWithID("1002")->state, Paused);
     queue().resumeQueue(User);
     expectStored(1002, original(1002));
+}
+
+// Time alone doesn't help, and what is too busy is asked more and more rarely.
+TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
+    const struct {
+        LocalServer::Answer answer;
+        bool isRefusal;
+    } cases[] = {
+        {{.status = 403}, true},  {{.status = 404}, true},
+        {{.status = 405}, true},  {{.body = "<html>" + std::string(20'000, ' ')}, true},
+        {{.status = 408}, false}, {{.status = 429}, false},
+        {{.status = 407}, false}, {{.status = 500}, false},
+    };
+    int id = 1001;
+    for (const auto &[answer, isRefusal] : cases) {
+        const auto calls = [&] { return service.calls(pathAtService(id)).size(); };
+        service.serve(pathAtService(id), answer);
+        const auto task = download(id);
+        ASSERT_TRUE(await([&] { return isRefusal ? task->state == Failed : task->tries > 0; }));
+        EXPECT_TRUE(awaitState(id, isRefusal ? OfflineState::Failed : OfflineState::Queued));
+        for (int time = 0; time < 30 * 12; ++time) {
+            clock.advance(5s);
+            ASSERT_TRUE(await([&] { return task->state != Started; }));
+        }
+        EXPECT_EQ(task->state, isRefusal ? Failed : Waiting);
+        EXPECT_LE(calls(), isRefusal ? 2 : 10) << answer.status; // at a fresh address, too
+        service.serve(pathAtService(id), {.body = original(id).toStdString()});
+        networkIs(NotReachable);
+        networkIs(ReachableViaWiFi);
+        expectStored(id, original(id));
+        ++id;
+    }
 }
 
 TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
@@ -289,52 +329,33 @@ TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
     // With less than that each time it waits.
     service.setTrouble(Trouble::Cut, "/files/1002/");
     const auto task = download(1002);
-    ASSERT_TRUE(await([&] { return task->state == PausedForNetwork; }));
+    ASSERT_TRUE(await([&] { return task->tries > 0; }));
     service.setTrouble(Trouble::None, "/files/1002/");
     clock.advance(5s);
     expectStored(1002, original(1002));
 }
 
 // Their bytes come all the time, but the clock runs faster.
-TEST_F(Downloads, ThatDripLetTheOthersGoFirstAndGoOn) {
-    const auto drip = [&](int id) {
+TEST_F(Downloads, ThatDripLetOthersGoOnBesideThem) {
+    for (const int id : {1001, 1002}) {
         service.serve(pathAtService(id), {.body = original(id).toStdString(), .drips = 1ms});
-    };
-    const auto turns = [&](int id) { return service.calls(pathAtService(id)).size(); };
-    const auto passTimeWith = [&](const RequestInfoPtr &task) {
-        const qint64 before = task->downloadedFileSize;
-        EXPECT_TRUE(await([&] { return task->state != Receiving || task->downloadedFileSize > before; }));
-        clock.advance(2s); // the next one mustn't seem to be silent
-    };
-    for (const int id : {1001, 1002})
-        drip(id);
-    QList<RequestInfoPtr> dripping{download(1001), download(1002)};
+        download(id);
+    }
     for (const int id : {1003, 1004})
         download(id);
+    ASSERT_TRUE(awaitLeft(2));
+    const auto later = RunLoop::now() + 30s;
     ASSERT_TRUE(await([&] {
-        for (const auto &task : dripping)
-            if (task->state == Receiving)
-                passTimeWith(task);
-        return !queue().requestInfoWithID("1004");
+        clock.advance(100ms);
+        return RunLoop::now() > later;
     }));
+    EXPECT_LE(service.calls("/v2/").size(), 4); // the service isn't asked for them again and again
     expectStored(1003, original(1003));
     expectStored(1004, original(1004));
-
-    // Now all that is left drips. That may be the line: not each has to be tried before one comes to its end.
-    const QList<int> more{1005, 1006, 1007, 1008, 1009, 1010};
-    for (const int id : more) {
-        drip(id);
-        dripping.append(download(id));
-    }
-    const auto runs = [](const RequestInfoPtr &task) { return task->state == Receiving; };
-    for (int time = 0; time < 250; ++time) {
-        ASSERT_TRUE(await([&] { return std::ranges::any_of(dripping, runs); }));
-        passTimeWith(*std::ranges::find_if(dripping, runs));
-    }
-    EXPECT_GE(std::ranges::count(more, 0, turns), 2);
+    ASSERT_TRUE(await([] {
+        return std::ranges::all_of(queue().getDownloadRequestInfo(User), &RequestInfo::downloadedFileSize);
+    }));
     queue().pauseQueue(User);
-    for (const int id : more)
-        queue().stopRequestWithSongID(QString::number(id), User);
     for (const int id : {1001, 1002})
         service.serve(pathAtService(id), {.body = original(id).toStdString()});
     queue().resumeQueue(User);
@@ -349,7 +370,7 @@ TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
     storage().startAutoDownload(QList{song(1001)}, list(1));
     const auto isWaiting = [] {
         const auto task = queue().requestInfoWithID("1001");
-        return task && task->state == PausedForNetwork;
+        return task && task->tries > 0 && task->state == Waiting;
     };
     for (int second = 0; second < 60; ++second) {
         ASSERT_TRUE(await(isWaiting));
@@ -366,22 +387,13 @@ TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
 TEST_F(Downloads, AtTheHeadOfAListWithoutAnswersDoNotHoldUpTheOthers) {
     for (int id = 1001; id <= 1020; ++id) {
         if (id <= 1007)
-            service.setTrouble(Trouble::ErrorPage, QStringLiteral("/files/%1/").arg(id));
+            service.setTrouble(Trouble::HangingUp, QStringLiteral("/files/%1/").arg(id));
         download(id);
     }
-    ASSERT_TRUE(await([&] {
-        clock.advance(100ms);
-        return queue().getAllDownloadRequestInfo().size() == 7;
-    }));
-    for (int id = 1001; id <= 1007; ++id)
-        EXPECT_TRUE(awaitState(id, OfflineState::Failed));
-
+    ASSERT_TRUE(awaitLeft(7));
     for (int id = 1001; id <= 1007; ++id)
         service.setTrouble(Trouble::None, QStringLiteral("/files/%1/").arg(id));
-    ASSERT_TRUE(await([&] {
-        clock.advance(100ms); // a leap would be a request's time-out
-        return queue().getAllDownloadRequestInfo().isEmpty();
-    }));
+    ASSERT_TRUE(awaitLeft(0));
     for (int id = 1001; id <= 1007; ++id)
         expectStored(id, original(id));
 }
@@ -393,10 +405,7 @@ TEST_F(Downloads, AtDeadAddressesDoNotHoldUpTheOthers) {
         downloadLink(address);
     download(1001);
     download(1002, Automatic);
-    ASSERT_TRUE(await([&] {
-        clock.advance(100ms);
-        return queue().getAllDownloadRequestInfo().size() == 3;
-    }));
+    ASSERT_TRUE(awaitLeft(3));
     expectStored(1001, original(1001));
     expectStored(1002, original(1002));
 }
@@ -420,14 +429,9 @@ TEST_F(Downloads, AtAServerThatIsGoneHoldUpNeitherOthersNorThoseThatHaveMoved) {
         for (int song = id; song <= last; ++song)
             add(song, song > last - 2 ? Automatic : User, song < id + 5);
         queue().startQueue(User);
-        // The clock stands still, but for the moment after which a server counts as silent.
-        std::size_t asked = 0;
         for (; id <= last; ++id)
             ASSERT_TRUE(await([&] {
-                if (const auto requests = silent.requests().size(); requests > asked) {
-                    asked = requests;
-                    clock.advance(3s);
-                }
+                clock.advance(100ms);
                 return storage().stateOfOnlineSongId(id) == OfflineState::Stored;
             })) << id;
         queue().stopQueue(User);
@@ -565,6 +569,7 @@ TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
     for (const QString name : {"1778_Away.mp3old", "1779_There.mp3", "1779_There.mp3old"})
         ASSERT_TRUE(QFile(library::downloadDirectory() + '/' + name).open(QFile::WriteOnly));
 
+    queue().pauseQueue(Automatic); // as those were left that had to wait
     networkIs(NotReachable);
     crashAndLaunch();
     crashAndLaunch();
@@ -660,7 +665,7 @@ TEST_F(Downloads, ThatAreNoWholeSongsLeaveTheOlderCopy) {
         const RequestInfoPtr task = DownloadingMusicRequestInfo::create(file, song(id), {});
         queue().addRequest(task, User);
         queue().startQueue(User);
-        ASSERT_TRUE(await([&] { return task->state == Failed || task->state == PausedForNetwork; }));
+        ASSERT_TRUE(await([&] { return task->state == Failed || task->tries > 0; }));
         EXPECT_TRUE(await([&] { return calls() >= before + 2; })); // it is asked for once more
         queue().stopQueue(User);
         EXPECT_TRUE(await([] { return filesIn().size() == 1; }));
@@ -726,9 +731,9 @@ TEST_F(Downloads, ThatBreakOffSoonerThanBeforeWaitForABetterLine) {
                 .body = whole, .ranges = false, .length = hasLength, .cutAfter = whole.size() / ++part};
         });
         const auto task = download(id);
-        ASSERT_TRUE(await([&] { return task->state == PausedForNetwork; }));
+        ASSERT_TRUE(await([&] { return task->tries > 0; }));
         service.serve(pathAtService(id), {.body = whole});
-        clock.advance(60s);
+        ASSERT_TRUE(awaitLeft(0));
         expectStored(id++, QByteArray::fromStdString(whole));
     }
 }
@@ -804,19 +809,11 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     rare.type = 9;
     rare.format = "flac";
     rare.url = service.url("/rare");
-    service.serve("/rare", {.body = std::string(900000, 'x'), .cutAfter = 50000});
+    service.serve("/rare", {.status = 404});
     queue().addRequest(DownloadingMusicRequestInfo::create(rare, song(id), {}), User);
     queue().startQueue(User);
     expectStored(id, original(id));
     EXPECT_TRUE(filesIn().filter("flac").isEmpty());
-
-    service.setTrouble(Trouble::Cut, "/files/");
-    const auto waiting = download(1030);
-    ASSERT_TRUE(await([&] { return waiting->state == PausedForNetwork; }));
-    EXPECT_EQ(service.calls("/v2/songs/download").size(), 4);
-    service.setTrouble(Trouble::None, "/files/");
-    queue().requestOpration(task(1030), User);
-    expectStored(1030, original(1030));
 }
 
 // As those of a long list do while they wait for their turn, or have moved to another server. The service is
@@ -836,6 +833,59 @@ TEST_F(Downloads, WhoseAddressesNoLongerHoldGoOnAtOnce) {
         for (; first <= last; ++first) // the clock stands still
             expectStored(first, original(first));
     }
+}
+
+// All of a list may have left a server that doesn't say so. Nobody waits for it again and again.
+TEST_F(Downloads, ThatHaveLeftASilentServerAreFoundTogether) {
+    LocalServer silent;
+    silent.answerOthers([](const LocalServer::Request &) { return LocalServer::Answer{.silent = true}; });
+    for (int id = 1001; id <= 1020; ++id) {
+        const auto made = task(id);
+        made->urlString = QString::fromStdString(silent.url("/song"));
+        queue().addRequest(made, User);
+    }
+    queue().startQueue(User);
+    for (const std::size_t asked : {1, 2, 3}) {
+        ASSERT_TRUE(silent.waitForRequests(asked));
+        clock.advance(3s);
+    }
+    for (int id = 1001; id <= 1020; ++id) // the clock stands still
+        expectStored(id, original(id));
+}
+
+// Where each answer names another server, a slow one must still get its time.
+TEST_F(Downloads, MoveOnlyOnceBeforeTheyWait) {
+    service.setTrouble(Trouble::Slow, "/files/");
+    int answers = 0;
+    service.serve("/v2/songs/download", [&](stand_in::Call &) {
+        const QString host = ++answers % 2 ? "localhost" : "127.0.0.1";
+        const QString server = service.url().replace("127.0.0.1", host);
+        return stand_in::success(
+            QVariantList{stand_in::songEntry(*stand_in::songWithId(1001), {{"GET", "/"}, server})});
+    });
+    download(1001);
+    clock.advance(3s);
+    ASSERT_TRUE(await([&] { return service.calls("/files/").size() == 2; }));
+    for (int time = 0; time < 4; ++time) {
+        clock.advance(3s);
+        RunLoop::settle();
+    }
+    service.setTrouble(Trouble::None, "/files/");
+    expectStored(1001, original(1001));
+    EXPECT_EQ(answers, 1);
+}
+
+TEST_F(Downloads, ThatAreTriedAgainHoldUpNoOthers) {
+    LocalServer silent;
+    silent.answerOthers([](const LocalServer::Request &) { return LocalServer::Answer{.silent = true}; });
+    const auto waiting = downloadLink(QString::fromStdString(silent.url("/song")));
+    ASSERT_TRUE(await([&] {
+        clock.advance(100ms);
+        return silent.requests().size() == 2;
+    }));
+    download(1001, Automatic);
+    expectStored(1001, original(1001)); // the clock stands still
+    EXPECT_EQ(waiting->state, Started);
 }
 
 TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
@@ -859,7 +909,7 @@ TEST_F(Downloads, ThatArePausedOrDeletedWhileTheirAddressIsAskedForStaySo) {
         service.setTrouble(Trouble::Slow, "/v2/");
         const auto calls = service.calls("/v2/").size();
         const auto stale = task(1001);
-        stale->urlString = service.url("/expired");
+        stale->urlString = service.url("/expired").replace("127.0.0.1", "localhost"); // it has moved, too
         queue().addRequest(stale, User);
         queue().startQueue(User);
         ASSERT_TRUE(await([&] { return service.calls("/v2/").size() > calls; }));
@@ -950,7 +1000,7 @@ TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {
     ASSERT_TRUE(awaitState(1003, OfflineState::Queued));
     storage().stopAutoDownload(list(3));
     OfflineStorage::clearStorageForList(0, 3);
-    EXPECT_THAT(idsAt(Automatic), ElementsAre("1001", "1002", "1004", "1003"));
+    EXPECT_THAT(idsAt(Automatic), ElementsAre("1001", "1002", "1003", "1004"));
     EXPECT_THAT(idsAt(User), ElementsAre("1009"));
     service.server().release();
     for (int id = 1001; id <= 1004; ++id)

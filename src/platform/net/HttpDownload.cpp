@@ -9,11 +9,8 @@
 void HttpDownload::ask(HttpQuestion &question) {
     question.headers["Accept-Encoding"] = "identity";
     partialSize_ = QFileInfo(file_).size();
-    if (partialSize_ == 0)
-        return;
-    question.headers["Range"] = "bytes=" + QByteArray::number(partialSize_) + '-';
-    if (!validator_.isEmpty())
-        question.headers["If-Range"] = validator_;
+    if (partialSize_ > 0)
+        question.headers["Range"] = "bytes=" + QByteArray::number(partialSize_) + '-';
 }
 
 HttpDownload::Answer HttpDownload::begin(const HttpAnswerReader &answer) {
@@ -21,9 +18,6 @@ HttpDownload::Answer HttpDownload::begin(const HttpAnswerReader &answer) {
     if (status != 200 && status != 206 && status != 416)
         return Answer::NoFile;
 
-    validator_ = headerIn(answer.headers(), "ETag");
-    if (validator_.isEmpty() || validator_.startsWith("W/"))
-        validator_ = headerIn(answer.headers(), "Last-Modified");
     if (status == 200) {
         partialSize_ = 0;
         return open(QFile::WriteOnly | QFile::Truncate);

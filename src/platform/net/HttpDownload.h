@@ -35,6 +35,5 @@ private:
     const QString destination_;
     QFile file_;
     qint64 partialSize_ = 0;
-    QByteArray validator_; // tells the server which version the file begins with
     bool complete_ = false;
 };

@@ -2,8 +2,6 @@
 
 #include "platform/net/HttpTransfer.h"
 
-#include <algorithm>
-
 using Request = std::shared_ptr<HttpRequest>;
 
 struct HttpQueue::State : std::enable_shared_from_this<State> {
@@ -34,8 +32,7 @@ struct HttpQueue::State : std::enable_shared_from_this<State> {
             Request next;
             {
                 const std::lock_guard guard(lock);
-                const auto counts = [](const Request &request) { return !request->letsOthersBegin; };
-                if (suspended || waiting.isEmpty() || std::ranges::count_if(running, counts) >= most)
+                if (suspended || waiting.isEmpty() || running.size() >= most)
                     return;
                 next = waiting.takeFirst();
                 running.append(next);
@@ -88,14 +85,14 @@ HttpQueue::~HttpQueue() {
     cancelAll();
 }
 
-void HttpQueue::add(const Request &request, bool isNext) {
+void HttpQueue::add(const Request &request) {
     request->state_->leaveQueue = [state = std::weak_ptr(state_), request = request.get()] {
         if (const auto queue = state.lock())
             queue->leave(request);
     };
     {
         const std::lock_guard guard(state_->lock);
-        state_->waiting.insert(isNext ? 0 : state_->waiting.size(), request);
+        state_->waiting.append(request);
     }
     state_->beginNext();
 }

@@ -23,7 +23,7 @@ public:
     Callback requestFailed;
     Deferred<> queueFinished; // the last request has ended; not after a cancellation
 
-    void add(const std::shared_ptr<HttpRequest> &request, bool isNext = false); // before those that wait
+    void add(const std::shared_ptr<HttpRequest> &request);
 
     // A suspended queue begins nothing new; what runs goes on.
     void setSuspended(bool suspended);

@@ -10,7 +10,6 @@
 #include <QMap>
 #include <QUrl>
 #include <QVariantMap>
-#include <atomic>
 #include <functional>
 
 class HttpQueue;
@@ -52,7 +51,6 @@ public:
     QMap<QByteArray, QByteArray> headers;
     QByteArray body;
     Milliseconds timeOut = std::chrono::seconds(20); // idle time, without a byte in either direction
-    int retriesOnTimeOut = 0;
     qint64 mostBytes = 32 << 20; // of the answer's body, or of the whole file: a server may never end
     bool shouldIgnoreWIFIWarning = false; // read by HttpRules
     QVariantMap userInfo;                 // the maker's own, never sent
@@ -67,9 +65,6 @@ public:
     // thread.
     qint64 leastBytes = 0;
     std::function<bool(const QByteArray &beginning)> isErrorPage = [](const QByteArray &) { return false; };
-
-    // While it is so, the queue doesn't count it among those that run; may change at any time.
-    std::atomic<bool> letsOthersBegin = false;
 
     // Whom to tell; may change at any time on the main thread.
     Callback started;

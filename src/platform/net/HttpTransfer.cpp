@@ -59,8 +59,7 @@ HttpTransfer::HttpTransfer(HttpConnections &connections, Request request, Ended 
     : connections_(connections),
       request_(std::move(request)),
       state_(*request_->state_),
-      ended_(std::move(ended)),
-      retries_(request_->retriesOnTimeOut) {
+      ended_(std::move(ended)) {
     state_.transfer = this;
     // With the application the thread ends, and before its connections go, so must everything that uses them.
     connect(QThread::currentThread(), &QThread::finished, this, [this] { delete this; });
@@ -250,11 +249,7 @@ void HttpTransfer::watch(const Request &request) {
 }
 
 void HttpTransfer::timeOut() {
-    leaveExchange();
-    if (retries_-- > 0)
-        send();
-    else
-        fail(HttpError::TimedOut, QStringLiteral("The request timed out"));
+    fail(HttpError::TimedOut, QStringLiteral("The request timed out"));
 }
 
 void HttpTransfer::fail(HttpError error, const QString &text) {

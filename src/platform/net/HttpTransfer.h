@@ -60,7 +60,6 @@ private:
     HttpRequest::State &state_;
     const Ended ended_;
     std::optional<HttpDownload> download_;
-    int retries_;
 
     HttpExchange *exchange_ = nullptr;
     HttpRequest::Answer answer_;

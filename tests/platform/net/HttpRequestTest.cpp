@@ -19,6 +19,7 @@ using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 
 // Hears how requests end.
@@ -234,19 +235,17 @@ TEST_F(Http, NothingIsPostedTwice) {
     EXPECT_THAT(ends, ElementsAre("failed 1", "finished here"));
 }
 
-TEST_F(Http, TimesOutAndTriesAgain) {
+TEST_F(Http, TimesOut) {
     ManualClock clock;
     server.answer("/slow", {.silent = true});
     auto asked = request(server.url("/slow"));
     asked->timeOut = 15s;
-    asked->retriesOnTimeOut = 1;
     asked->start();
     ASSERT_TRUE(server.waitForRequests(1));
     clock.advance(14s);
-    EXPECT_EQ(server.requests().size(), 1);
+    RunLoop::settle();
+    EXPECT_THAT(ends, IsEmpty());
     clock.advance(1s);
-    ASSERT_TRUE(server.waitForRequests(2));
-    clock.advance(15s);
     EXPECT_THAT(endsAfter(1), ElementsAre("failed 2"));
 }
 
@@ -443,23 +442,6 @@ TEST_F(Download, TakesWhatTheTemporaryFileIsWorth) {
     }
     EXPECT_THAT(ends, testing::Contains("failed 6"));
     EXPECT_THAT(ends, testing::Contains("failed 3"));
-}
-
-TEST_F(Download, ARetryDoesNotMixTwoVersions) {
-    ManualClock clock;
-    server.answer("/song", {.body = "aaaaaaaaaa", .headers = {{"ETag", "\"1\""}}, .holdAfter = 5});
-    auto asked = download("/song");
-    asked->retriesOnTimeOut = 1;
-    asked->start();
-    ASSERT_TRUE(RunLoop::runUntil([&] { return asked->answer().bytesRead == 5; }));
-    server.answer("/song", [](const LocalServer::Request &one) {
-        const auto version = one.headers.find("if-range");
-        const bool same = version != one.headers.end() && version->second == "\"2\"";
-        return LocalServer::Answer{.body = "bbbbbbbbbb", .ranges = same};
-    });
-    clock.advance(20s);
-    endsAfter(1);
-    EXPECT_EQ(files(), "song.mp3=bbbbbbbbbb;");
 }
 
 TEST_F(Download, LeavesNothingBehindWhenCancelled) {
