@@ -20,8 +20,8 @@ void WholeList::askIn(Milliseconds delay) {
 
 void WholeList::ask() {
     // Until the library can be read, nobody knows which songs have their copy.
-    isAwaiting_ =
-        GeneralParameter::sharedParameter().isWiFi() && !ListManager::sharedListManager().isBeingRescued();
+    isAwaiting_ = !GeneralParameter::sharedParameter().isCellular() &&
+                  !ListManager::sharedListManager().isBeingRescued();
     if (isAwaiting_)
         OnlineMusicManager::getInstance().requestOnlineListSongs(list_, pages_.next());
 }

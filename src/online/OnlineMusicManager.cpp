@@ -1,10 +1,10 @@
 #include "online/OnlineMusicManager.h"
 
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "online/CachedAnswers.h"
 #include "online/OnlineAnnouncer.h"
 #include "online/OnlineMusicCache.h"
+#include "online/ServiceAddress.h"
 
 namespace {
 
@@ -14,10 +14,6 @@ bool announce(const Notice<Answer> &notice, const std::optional<Answer> &cached)
     if (cached)
         notice.post(*cached);
     return cached.has_value();
-}
-
-bool hasNetwork() {
-    return GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
 QString keyOfPage(const OnlineListInfoModel &list, int page) {
@@ -60,7 +56,7 @@ void OnlineMusicManager::cancelRequest(const OnlineRequest &request) {
 }
 
 void OnlineMusicManager::requestIndexList() {
-    if (!GeneralParameter::sharedParameter().isWiFi() && RaNetworkSwitcher::shared().onlyWifiMode())
+    if (RaNetworkSwitcher::shared().warnning())
         Notices::OMMessage_GetIndexList.post({{RequestType::IndexList}});
     else
         onlinemusicSDK_->requestIndexList();
@@ -73,7 +69,7 @@ bool OnlineMusicManager::requestSubSongListById(int listId) {
             onlinemusicSDK_->requestSubSongListById(listId);
         return false;
     }
-    if (!hasNetwork()) {
+    if (!ServiceAddress::isReachable(Service::Lists)) {
         announcer_->didFail(request);
         return false;
     }
@@ -169,7 +165,7 @@ bool OnlineMusicManager::isHotwordsCacheExpired() const {
 void OnlineMusicManager::requestDownloadUrl(int songId, bool readCache) {
     if (readCache && announce(Notices::OMMessage_GetUrlListBySongId, CachedAnswers::urlList(songId)))
         return;
-    if (hasNetwork())
+    if (ServiceAddress::isReachable(Service::Songs))
         onlinemusicSDK_->requestDownloadUrl(songId);
     else
         announcer_->didFail({RequestType::UrlList, songId});

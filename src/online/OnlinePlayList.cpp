@@ -4,6 +4,7 @@
 #include "online/ListPages.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OrvanOnlineMusicSDK.h"
+#include "online/ServiceAddress.h"
 #include "online/models/ModelArchive.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
@@ -22,6 +23,10 @@ QList<MediaItemPtr> playable(const QList<OnlineMusicInfoModel> &songs) {
     for (const OnlineMusicInfoModel &song : songs)
         items.append(std::make_shared<MediaItem>(song, true));
     return items;
+}
+
+bool mayAskForPages() {
+    return !RaNetworkSwitcher::shared().warnning() && ServiceAddress::isReachable(Service::Lists);
 }
 
 void send(const OnlineRequest &request) {
@@ -109,7 +114,7 @@ bool OnlinePlayList::isPlaying() const {
 
 bool OnlinePlayList::fetchMoreSongs() {
     const bool hasMore = nextPage_ != 0 && requestForPage(info_, nextPage_);
-    if (!hasMore || !isPlaying() || !RaNetworkSwitcher::shared().allowsLoading())
+    if (!hasMore || !isPlaying() || !mayAskForPages())
         return false;
     retry_.cancel();
     retryDelay_ = {}; // somebody waits
@@ -119,7 +124,7 @@ bool OnlinePlayList::fetchMoreSongs() {
 }
 
 void OnlinePlayList::fetchIfDue() {
-    if (nextPage_ == 0 || !isPlaying() || !isEndNear() || !RaNetworkSwitcher::shared().allowsLoading())
+    if (nextPage_ == 0 || !isPlaying() || !isEndNear() || !mayAskForPages())
         return;
     awaited_ = requestForPage(info_, nextPage_);
     if (awaited_)

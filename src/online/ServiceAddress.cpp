@@ -3,6 +3,7 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "platform/core/Values.h"
+#include "platform/net/Reachability.h"
 #include "platform/net/WebAddress.h"
 
 #include <QHostAddress>
@@ -104,6 +105,10 @@ QString Query::text() const {
 
 bool ServiceAddress::isSet(Service service) {
     return !fromReply(hostOf(service)).isEmpty();
+}
+
+bool ServiceAddress::isReachable(Service service) {
+    return Reachability::reaches(QUrl(hostOf(service)));
 }
 
 QUrl ServiceAddress::url(Service service, const QString &path, const Query &query) {

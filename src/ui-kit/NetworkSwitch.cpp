@@ -34,5 +34,5 @@ void NetworkSwitch::showMode() {
 }
 
 void wifiOnly_setImageWithURL(UIImageView &view, const QUrl &url, const UIImage &placeholder) {
-    view.setImageUrl(RaNetworkSwitcher::shared().allowsLoading() ? url : QUrl(), placeholder);
+    view.setImageUrl(RaNetworkSwitcher::shared().warnning() ? QUrl() : url, placeholder);
 }

@@ -224,6 +224,17 @@ TEST_F(Downloads, ThatAMeteredNetworkRefusesWaitForTheSettingOrAnotherNetwork) {
     expectStored(1001, original(1001));
 }
 
+TEST_F(Downloads, FromTheLocalNetworkNeedNoInternet) {
+    Reachability::pretend(NotReachable, true);
+    const auto stale = task(1001);
+    stale->urlString = service.url("/files/expired");
+    queue().addRequest(stale, User);
+    EXPECT_TRUE(queue().startQueue(User));
+    storage().startAutoDownload(list(301));
+    expectStored(1001, original(1001));
+    EXPECT_TRUE(await([&] { return !service.calls("/orvan").isEmpty(); }));
+}
+
 // Or a hotel's page stands before it.
 TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
     for (const auto &[trouble, first] : {std::pair(Trouble::HangingUp, 1001), {Trouble::ErrorPage, 1021}}) {

@@ -197,19 +197,18 @@ TEST_F(Device, KeepsToWiFiWhenTold) {
     auto &switcher = RaNetworkSwitcher::shared();
     switcher.setDelegate(delegate);
     EXPECT_FALSE(switcher.onlyWifiMode() || switcher.warnning());
-    EXPECT_TRUE(switcher.allowsLoading());
     switcher.warned = 1;
     switcher.setOnlyWifiMode(true);
     switcher.setOnlyWifiMode(true);
     EXPECT_EQ(delegate->heard, "on ");
     EXPECT_EQ(toasts.size(), 1);
     EXPECT_EQ(switcher.warned, 0);
-    EXPECT_TRUE(switcher.warnning() && !switcher.allowsLoading());
+    EXPECT_TRUE(switcher.warnning());
 
     RaNetworkSwitcher::releasesharedInstance(); // the next start
     EXPECT_TRUE(RaNetworkSwitcher::shared().onlyWifiMode());
     Reachability::pretend(NetworkStatus::ReachableViaWiFi);
-    EXPECT_TRUE(!RaNetworkSwitcher::shared().warnning() && RaNetworkSwitcher::shared().allowsLoading());
+    EXPECT_FALSE(RaNetworkSwitcher::shared().warnning());
     EXPECT_EQ(limited, 0);
     Reachability::pretend(NetworkStatus::ReachableViaWWAN);
     EXPECT_EQ(limited, 1);

@@ -214,6 +214,13 @@ TEST_F(Listening, TheEndOfAPageIsNotThatOfItsList) {
     networkIs(NetworkStatus::NotReachable);
     player().playNext();
     EXPECT_TRUE(comesToSong(all[48].id));
+
+    // A service in the local network is there all the same.
+    Reachability::pretend(NetworkStatus::NotReachable, true);
+    service.setTrouble(Trouble::None, "/orvan");
+    OnlinePlayList::shared().play(firstPage, chart, 1, 2);
+    player().playNext();
+    EXPECT_TRUE(comesToSong(all[50].id));
 }
 
 } // namespace

@@ -5,12 +5,17 @@
 #include "account/favourites/RaUserSongLists.h"
 #include "account/favourites/SongsCollector.h"
 #include "foundation/network/RaNetworkSwitcher.h"
+#include "online/ServiceAddress.h"
 
 namespace {
 
 constexpr auto BetweenPulls = std::chrono::minutes(5);
 constexpr auto AfterFailure = std::chrono::minutes(1);
 constexpr auto LongestWait = std::chrono::seconds(2);
+
+bool mayAskService() {
+    return !RaNetworkSwitcher::shared().warnning() && ServiceAddress::isReachable(Service::UserData);
+}
 
 } // namespace
 
@@ -29,13 +34,13 @@ void FavouritesSync::pull() {
     if (!RaUser::currentActiveUser().isLoggedIn())
         return;
     pullAfter(BetweenPulls);
-    if (RaNetworkSwitcher::shared().allowsLoading())
+    if (mayAskService())
         RaUser::currentActiveUser().requestUserFavorite();
 }
 
 void FavouritesSync::sendLastChanges(const Deferred<> &done) {
     waiting_.push_back(done);
-    if (!RaUser::currentActiveUser().isLoggedIn() || !RaNetworkSwitcher::shared().allowsLoading())
+    if (!RaUser::currentActiveUser().isLoggedIn() || !mayAskService())
         return tellAll();
     patience_ = RunLoop::after(LongestWait, [this] { tellAll(); });
     unanswered_ = 2;

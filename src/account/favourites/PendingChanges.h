@@ -118,7 +118,7 @@ private:
     void beginDoubt() {
         knownFrom_ = RunLoop::now() + LongestWay;
         asking_ = RunLoop::every(LongestWay, [this] {
-            if (RaNetworkSwitcher::shared().allowsLoading()) // a pull tells of the network's return
+            if (!RaNetworkSwitcher::shared().warnning()) // a pull tells of the network's return
                 pull_();
         });
     }

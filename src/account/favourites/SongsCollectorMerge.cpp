@@ -93,7 +93,7 @@ OnlineListInfoModel SongsCollector::asOnlineList() {
 void SongsCollector::startAutoDownload() {
     const auto list = currentFavList();
     const auto copied = asOnlineList();
-    isDownloadDue_ = !GeneralParameter::sharedParameter().isWiFi();
+    isDownloadDue_ = GeneralParameter::sharedParameter().isCellular();
     if (!isDownloadDue_ && list && ListCollector::defaultCollector().hasTurnedOnAutoDownload(copied))
         OfflineStorage::sharedStorage().startAutoDownload(songsOfList(*list), copied);
 }

@@ -43,11 +43,6 @@ bool RaNetworkSwitcher::warnning() const {
     return onlyWifiMode_ && networkState() == NetworkState::Cellular;
 }
 
-bool RaNetworkSwitcher::allowsLoading() const {
-    const auto state = networkState();
-    return state == NetworkState::WiFi || (state == NetworkState::Cellular && !onlyWifiMode_);
-}
-
 RaNetworkSwitcher::NetworkState RaNetworkSwitcher::networkState() {
     const auto &network = GeneralParameter::sharedParameter();
     return network.isWiFi()       ? NetworkState::WiFi

@@ -33,10 +33,10 @@ public:
     void didTapSwitch(); // what the switch button does: turns the mode over and says so
     // The mode can be watched as the key "onlyWifiMode".
 
-    // Whether a use of the network has to be refused or confirmed now. Any thread.
+    // Whether a use of the network has to be refused or confirmed now. Whether there is one at all is seen by
+    // who asks for something: without the internet, this machine and its neighbours can be reached. Any
+    // thread.
     bool warnning() const;
-    // Whether there is a network, and online content may be loaded from it without asking. Any thread.
-    bool allowsLoading() const;
     enum class NetworkState { None = 0, Cellular = 1, WiFi = 2 };
     static NetworkState networkState();
 

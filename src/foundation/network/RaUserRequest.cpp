@@ -1,7 +1,6 @@
 #include "foundation/network/RaUserRequest.h"
 
 #include "foundation/FoundationServices.h"
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/text/Text.h"
@@ -114,8 +113,6 @@ void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
     };
     if (request_->url.isEmpty())
         return refuse(noService());
-    if (!GeneralParameter::sharedParameter().hasActiveNetwork())
-        return refuse(noNetwork());
     if (RaNetworkSwitcher::shared().warnning()) {
         Notices::NotificationWillTriggerNoWIFIWarning.postOnMain();
         return refuse(failure(ResultCode::RequestFailed, Bundle::text("WIFI 受限")));

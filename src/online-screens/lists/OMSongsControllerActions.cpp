@@ -174,7 +174,7 @@ void OMSongsController::onlineSongListAutodownSwitch(bool on) {
 }
 
 void OMSongsController::startAutoDownWhenWifi(const QList<OnlineMusicInfoModel> &songs) {
-    if (!songs.isEmpty() && autoDownWhenWifi() && GeneralParameter::sharedParameter().isWiFi())
+    if (!songs.isEmpty() && autoDownWhenWifi() && !GeneralParameter::sharedParameter().isCellular())
         OfflineStorage::sharedStorage().startAutoDownload(songs, *onlineList());
 }
 

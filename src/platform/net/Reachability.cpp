@@ -22,7 +22,7 @@ namespace {
 
 std::atomic<NetworkStatus> present = NetworkStatus::ReachableViaWiFi;
 std::atomic<unsigned> changesSoFar = 0;
-std::atomic<bool> pretended = false;
+std::atomic<bool> isAlone = false;
 
 ObserverTable<NetworkStatus> &observers() {
     static auto *table =
@@ -164,7 +164,7 @@ unsigned Reachability::changes() {
 bool Reachability::reaches(const QUrl &url) {
     if (present != NetworkStatus::NotReachable)
         return true;
-    return !pretended && (url.host() == u"localhost" || hasWayTo(url.host().toLatin1()));
+    return !isAlone && (url.host() == u"localhost" || hasWayTo(url.host().toLatin1()));
 }
 
 QString Reachability::localAddress() {
@@ -184,8 +184,8 @@ QString Reachability::localAddress() {
     return {};
 }
 
-void Reachability::pretend(NetworkStatus status) {
-    pretended = true;
+void Reachability::pretend(NetworkStatus status, bool hasNeighbours) {
+    isAlone = !hasNeighbours;
     change(status);
 }
 

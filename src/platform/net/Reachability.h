@@ -27,6 +27,6 @@ bool reaches(const QUrl &url);
 QString localAddress();
 
 // Another status for everything that asks, until the next call; for tests.
-void pretend(NetworkStatus status);
+void pretend(NetworkStatus status, bool hasNeighbours = false);
 
 } // namespace Reachability

@@ -1,6 +1,5 @@
 #include "shell/settings/RecommendController.h"
 
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/ApplicationNotices.h"
@@ -65,7 +64,7 @@ void RecommendController::requestForRecommandSoftware() {
         weak(this),
         [this](HttpRequest &answered) { showList(RecommendAppItem::fromReply(answered.answer().body)); }};
     listRequest_->failed = {weak(this), [this](HttpRequest &) { showList({}); }};
-    if (!GeneralParameter::sharedParameter().hasActiveNetwork() || !listRequest_->start())
+    if (!listRequest_->start())
         showList({});
     else if (list_.items.isEmpty())
         setContentLoadState(*contentView(), LoadState::Loading);

@@ -103,7 +103,7 @@ void ThemeGridController::confirmDeletion(const QString &question, std::function
 }
 
 bool ThemeGridController::isNetworkUsable() {
-    return RaNetworkSwitcher::shared().allowsLoading();
+    return !RaNetworkSwitcher::shared().warnning();
 }
 
 void ThemeGridController::offerToGoOnline() {

@@ -89,7 +89,7 @@ void RaContentLoadView::init() {
     button_->addTarget(
         weak(this), [this](UIControl &) { didTapButton(); });
     network_ = Notices::NetworkUseChanged.observe([this] {
-        if (RaNetworkSwitcher::shared().allowsLoading() &&
+        if (!RaNetworkSwitcher::shared().warnning() &&
             (state_ == LoadState::NetworkDisabled || state_ == LoadState::NoWiFi))
             tryAgain();
     });
