@@ -237,7 +237,13 @@ TEST_F(Downloads, FromTheLocalNetworkNeedNoInternet) {
 
 // Or a hotel's page stands before it.
 TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
-    for (const auto &[trouble, first] : {std::pair(Trouble::HangingUp, 1001), {Trouble::ErrorPage, 1021}}) {
+    // Until the service is seen to be away, too, others may get the page of a network that wants a log-in.
+    const struct {
+        Trouble trouble;
+        int first;
+        qsizetype mostAtFirst, mostInAMinute;
+    } cases[] = {{Trouble::HangingUp, 1001, 9, 59}, {Trouble::ErrorPage, 1021, 20, 100}};
+    for (const auto &[trouble, first, mostAtFirst, mostInAMinute] : cases) {
         const auto calls = service.calls("/files/").size();
         const int last = first + 19;
         service.setTrouble(trouble);
@@ -251,12 +257,12 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
             });
         };
         ASSERT_TRUE(wait());
-        EXPECT_LT(service.calls("/files/").size(), calls + 10);
+        EXPECT_LE(service.calls("/files/").size(), calls + mostAtFirst);
         for (int second = 0; second < 60; ++second) {
             clock.advance(1s);
             ASSERT_TRUE(wait());
         }
-        EXPECT_LT(service.calls("/files/").size(), calls + 60);
+        EXPECT_LE(service.calls("/files/").size(), calls + mostInAMinute);
         service.setTrouble(Trouble::None);
         queue().pauseRequest(*all.last(), User);
         queue().resumeRequest(*all.last(), User); // that one is asked for at once, and so come all
