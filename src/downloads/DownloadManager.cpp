@@ -100,12 +100,10 @@ bool DownloadManager::resumeRequest(const RequestInfo &task) {
 
 void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh) {
     cancelRequest(*task);
-    if (task->server() == fresh.server())
-        servers_.erase(task->server());
-    else
-        servers_[task->server()] = {}; // others there may have moved, too
+    if (task->server() != fresh.server())
+        servers_[task->server()].silences = 0; // others there may have moved, too
     task->moveTo(fresh);
-    beginAnew(task);
+    wait(task);
 }
 
 void DownloadManager::stopRequest(const QString &identity) {

@@ -90,6 +90,7 @@ bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority)
         return false;
     if (holder == priority && held->state == DownloadState::Failed) {
         moveTo(held, task);
+        manager(priority).resumeRequest(*task);
         return true;
     }
     if (holder && holder < priority)

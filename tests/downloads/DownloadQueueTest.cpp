@@ -892,6 +892,39 @@ TEST_F(Downloads, MoveOnlyOnceBeforeTheyWait) {
     EXPECT_EQ(answers, 1);
 }
 
+// Each answer of the service names another address, at another server or for a single use.
+TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
+    std::set<std::string> used;
+    LocalServer busy;
+    busy.answerOthers([&](const LocalServer::Request &request) {
+        return LocalServer::Answer{.status = used.insert(request.path).second ? 503 : 403};
+    });
+    service.serve("/time", LocalServer::Answer{});
+    for (const bool isElsewhere : {true, false}) {
+        int answers = 0;
+        const auto address = [&] {
+            const auto place = QString::fromStdString(busy.url('/' + std::to_string(++answers)));
+            return isElsewhere && answers % 2 ? QString(place).replace("127.0.0.1", "localhost") : place;
+        };
+        const int id = isElsewhere ? 1001 : 1002;
+        service.serve("/v2/songs/download", [&](stand_in::Call &) {
+            const auto &song = *stand_in::songWithId(id);
+            return stand_in::success(QVariantList{stand_in::songEntry(song, {{"GET", "/"}, address()})});
+        });
+        const auto before = busy.requests().size();
+        const auto made = task(id);
+        made->urlString = address();
+        queue().addRequest(made, User);
+        queue().startQueue(User);
+        for (int second = 0; second < 200; ++second) {
+            clock.advance(1s);
+            HttpRequest::create(service.url("/time"))->startSynchronous(); // for an answer
+        }
+        EXPECT_LT(busy.requests().size(), before + 20);
+        queue().stopQueue(User);
+    }
+}
+
 TEST_F(Downloads, ThatAreTriedAgainHoldUpNoOthers) {
     LocalServer silent;
     silent.answerOthers([](const LocalServer::Request &) { return LocalServer::Answer{.silent = true}; });
