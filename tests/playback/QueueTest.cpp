@@ -196,13 +196,17 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     first->setTrack(1);
     second->setTrack(2);
     second->setBeginPos(120);
+    player.playMediaItem(second); // the library can't be read now
+    prepare(320'000);
+    EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 120000-320000", "play"));
+
     for (const MediaItemPtr &track : {first, second})
         track->setSongId(library().addNewMediaItem(track));
     player.setPlayerList(nullptr, {first, second});
     player.playMediaItem(second);
     prepare(320'000);
     engine->tell(RaPlayerEventCode::DurationChanged);
-    EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 120000-320000", "play"));
+    EXPECT_THAT(commands(), ElementsAre("stop", "open album.wav", "range 120000-320000", "play"));
     EXPECT_EQ(second->duration(), 200);
 
     // Also the last one that is left of them, be it the first of the file.

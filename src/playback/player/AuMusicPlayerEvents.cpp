@@ -21,7 +21,7 @@ namespace {
 bool isPartOfFile(const MediaItem &item) {
     const auto *asRead = dynamic_cast<const ConcreteMediaItem *>(&item); // from outside the library
     return item.isLocalFile() &&
-           ((asRead && asRead->isPartOfFile()) ||
+           ((asRead && asRead->isPartOfFile()) || item.beginPos() > 0 || // the library may be away
             ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1 ||
             ListManager::sharedListManager().isTrackOfSheet(item.songId()));
 }
