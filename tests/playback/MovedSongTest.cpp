@@ -60,6 +60,7 @@ TEST_F(MovedSong, GoesOnPlayingAndStaysTheSongOfTheBar) {
 // As the tagging programs do it, which also name the file anew.
 TEST_F(MovedSong, HasItsNewNamesWhileItPlaysAndAfterwards) {
     writeSong(at("track01.mp3"), {"Mornig", "Ana", "First", "its sound"});
+    writeSong(at("track02.mp3"), {"Non", "Ana", "First", "another sound"});
     auto &library = ListManager::sharedListManager();
     ASSERT_TRUE(library.ensureDBExecutable());
     const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
@@ -82,6 +83,19 @@ TEST_F(MovedSong, HasItsNewNamesWhileItPlaysAndAfterwards) {
         settle();
         EXPECT_EQ(player.playbackStatus(), PlaybackStatus::Idle);
     }
+
+    // So does the one that comes after it.
+    player.setPlayerList(nullptr, {song, songAt("track02.mp3")});
+    player.playMediaItem(song);
+    prepare();
+    writeSong(at("track02.mp3"), {"Noon", "Anna", "First", "another sound"});
+    ASSERT_TRUE(QFile::rename(at("track02.mp3"), at("Noon.mp3")));
+    EXPECT_TRUE(comesTrue([] { return songAt("Noon.mp3") && !songAt("track02.mp3"); }));
+    engine->takeCommands();
+    engine->ends();
+    prepare();
+    EXPECT_EQ(player.currentMediaItem()->title(), "Noon");
+    EXPECT_THAT(commands(), testing::ElementsAre("open Noon.mp3", "play"));
 }
 
 TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {

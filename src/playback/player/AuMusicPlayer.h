@@ -156,7 +156,7 @@ private:
     void listChangedNotify(const LibraryChange &change);
     static void renumber(const QList<MediaItemPtr> &songs, const QList<std::pair<int, int>> &newIds);
     void takeBack(int songId);
-    void renewCurrentSong();
+    bool renewCurrentSong();
     void reloadPlaybackCollection(Milliseconds longestMove); // in the background
     void takeSongsOfList(const QList<MediaItemPtr> &songs);
     void giveWayAfter(Milliseconds longestMove); // to the next song

@@ -55,31 +55,31 @@ void AuMusicPlayer::takeBack(int songId) {
         playCollection_.stoodFor(songId);
 }
 
-// Its tags may have been corrected, or its file has moved.
-void AuMusicPlayer::renewCurrentSong() {
+// Its tags may have been corrected, or its file has moved. True when it has other names now.
+bool AuMusicPlayer::renewCurrentSong() {
     const MediaItemPtr song = currentMediaItem();
     const MediaItemPtr newest = song && song->isLocalFile()
                                     ? ListManager::sharedListManager().mediaItemWithSongId(song->songId())
                                     : nullptr;
     if (!newest || newest->locationType() != song->locationType()) // it is streamed now, or in another folder
-        return;
+        return false;
     const QString former = song->identifier();
     song->setTitle(newest->title());
     song->setArtist(newest->artist());
     song->setAlbum(newest->album());
     song->setFilePath(newest->contentOfURL());
+    song->setBeginPos(newest->beginPos());
     song->setDuration(newest->duration());
     song->setEmbededPicExist(newest->embededPicExist());
     if (isBegun_)
         processWhenDurationUpdated(song); // the engine knows its length better than its tags
-    if (song->identifier() != former)
-        notifyItemChanged(song);
+    return song->identifier() != former;
 }
 
 void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     const auto &[changes, subtype, object] = change;
-    if (changes & KListMayBeChangeSongs)
-        renewCurrentSong();
+    if (changes & KListMayBeChangeSongs && renewCurrentSong())
+        notifyItemChanged(currentMediaItem());
     if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined ||
         isSplashSound(playCollection_.mediaItemAtIndex(0)))
         return;

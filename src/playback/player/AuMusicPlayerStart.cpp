@@ -68,6 +68,7 @@ void AuMusicPlayer::start(const MediaItemPtr &item) {
 
 void AuMusicPlayer::playLocalMediaItem(const MediaItemPtr &item) {
     isPlayingLocalMusic_ = true;
+    renewCurrentSong(); // a queue of files that were opened doesn't follow the library
     const QUrl url = item->absoluteUrl();
     open(item, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));
 }
