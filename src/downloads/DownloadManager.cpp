@@ -136,9 +136,11 @@ bool DownloadManager::start() {
 void DownloadManager::suspend() {
     const auto self = shared_from_this();
     runs_ = wasBusy_ = false;
-    for (const auto all = tasks_; const auto &task : all)
+    for (const auto all = tasks_; const auto &task : all) {
+        task->incoming = nullptr; // it is asked for later
         if (cancelRequest(*task) || task->state == Waiting)
             wait(task);
+    }
 }
 
 void DownloadManager::pause() {
@@ -195,9 +197,8 @@ void DownloadManager::wait(const RequestInfoPtr &task) {
 void DownloadManager::beginNext() {
     const auto self = shared_from_this();
     const auto isInTurn = [](const auto &entry) { return !entry.second.letsOthersBegin; };
-    while (runs_ && std::ranges::count_if(transfers_, isInTurn) < mostAtOnce_) {
-        const auto next = nextTask();
-        if (!next)
+    while (const auto next = runs_ ? nextTask() : nullptr) {
+        if (!next->incoming && std::ranges::count_if(transfers_, isInTurn) >= mostAtOnce_)
             break;
         begin(next);
     }
@@ -205,8 +206,12 @@ void DownloadManager::beginNext() {
         busyChanged();
 }
 
-// What was tried most often goes last.
+// What somebody receives already can't wait for its turn. What was tried most often goes last.
 RequestInfoPtr DownloadManager::nextTask() const {
+    const auto coming = std::ranges::find_if(
+        tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
+    if (coming != tasks_.end())
+        return *coming;
     RequestInfoPtr next;
     for (const auto &task : tasks_)
         if ((task->state == Waiting || task->state == PausedForNetwork) &&

@@ -1,6 +1,7 @@
 #include "downloads/DownloadManager.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/net/DownloadedFiles.h"
+#include "platform/net/IncomingFile.h"
 
 #include <QFileInfo>
 #include <QUrl>
@@ -91,7 +92,9 @@ void DownloadManager::begin(const RequestInfoPtr &task) {
     const bool isDoubtful = servers_.contains(task->server());
     transfers_[task->requestInfoID()] = {request, RunLoop::every(BetweenLooks, look),
                                          task->downloadedFileSize, isDoubtful};
-    if (!request->start(downloadQueue_))
+    if (const auto file = std::exchange(task->incoming, nullptr))
+        receive(request, file);
+    else if (!request->start(downloadQueue_))
         return didNotCome(task, LongestRest);
     setDownloadState(task, Started);
     if (isDoubtful)

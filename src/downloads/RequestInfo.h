@@ -5,6 +5,7 @@
 #include <chrono>
 #include <memory>
 
+class IncomingFile;
 struct OnlineMusicInfoModel;
 struct OnlineMusicUrlInfoModel;
 class RequestInfo;
@@ -50,6 +51,7 @@ public:
     QVariantMap requestInfoDescription;
     QByteArray validator; // ETag or Last-Modified of the version that the partial file belongs to
     int priority = -1;    // of the manager that has it
+    std::shared_ptr<IncomingFile> incoming; // already, until a request takes it over
 
     // What tells tasks apart: the id, or "-1" and the address while it has none.
     [[nodiscard]] QString requestInfoID() const;

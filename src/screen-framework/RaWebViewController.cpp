@@ -4,6 +4,7 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/text/Format.h"
 #include "library/records/OnlineMusicUrlInfoModel.h"
+#include "library/synchronization/SongFiles.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/accessibility/ScreenReader.h"
@@ -29,14 +30,25 @@ constexpr double BannerHeight = 44;
 constexpr double BannerMargin = 10;
 constexpr QColor BannerColor(255, 128, 0);
 
-void downloadSong(const SongLink &song) {
+void downloadSong(const SongLink &song, const std::shared_ptr<IncomingFile> &incoming) {
     OnlineMusicUrlInfoModel file;
     file.url = song.url;
     file.format = song.format;
     auto &queue = DownloadQueue::sharedDownloadQueue();
-    queue.addRequest(DownloadingMusicRequestInfo::create(file, song.title, song.artist, -1, "thirdso"),
-                     DownloadPriority::User);
+    const auto task = DownloadingMusicRequestInfo::create(file, song.title, song.artist, -1, "thirdso");
+    task->incoming = incoming;
+    queue.addRequest(task, DownloadPriority::User);
     queue.startQueue(DownloadPriority::User);
+}
+
+void takeFile(const WebFile &file) {
+    const auto named = SongLink::from(file.url);
+    if (const auto song = named ? named : SongLink::from(file.url, file.name))
+        downloadSong(*song, file.incoming);
+    else if (isWebAddress(file.url))
+        Application::openUrl(file.url);
+    else // the page has made it itself
+        RaToast::showWithText(Bundle::text("File needs a browser"));
 }
 
 // What a field of the page can hold.
@@ -84,6 +96,9 @@ void RaWebViewController::viewDidLoad() {
     NBaseFrameController::viewDidLoad();
     webView_ = contentView()->add<WebView>(contentView()->bounds());
     webView_->setDelegate(weak(this));
+    webView_->setFileTaker(takeFile);
+    webView_->setFileEndings(audioMediaFileExtension());
+    webView_->setFollowsLinks(!disableInnerLink);
     if (isThirdSearch)
         addAnnouceView();
     indicatorView_ = contentView()->add<UIActivityIndicatorView>({}, UIActivityIndicatorView::Gray);
@@ -165,29 +180,9 @@ void RaWebViewController::gestureEnd() {
         webView_->setScrollEnabled(true);
 }
 
-// A page may go where it likes, but takes no song and opens no other program unless the user has touched it.
-bool RaWebViewController::shouldLoad(WebView &, const QUrl &url, WebNavigation cause) {
-    if (cause == WebNavigation::ByPage)
-        return true;
-    const bool isForOtherProgram = cause == WebNavigation::LinkClicked && !isWebAddress(url);
-    if (isForOtherProgram || url.scheme() == u"itms-appss") {
+void RaWebViewController::didLeave(WebView &, const QUrl &url, bool isLink) {
+    if (isLink || url.scheme() == u"itms-appss")
         Application::openUrl(url);
-        return false;
-    }
-    if (const auto song = SongLink::from(url)) {
-        downloadSong(*song);
-        return false;
-    }
-    return !disableInnerLink || cause != WebNavigation::LinkClicked;
-}
-
-void RaWebViewController::didReachFile(WebView &, const QUrl &url, const QString &name) {
-    if (const auto song = SongLink::from(url, name))
-        downloadSong(*song);
-    else if (isWebAddress(url))
-        Application::openUrl(url);
-    else // the page has made it itself
-        RaToast::showWithText(Bundle::text("File needs a browser"));
 }
 
 void RaWebViewController::didStartLoad(WebView &) {

@@ -31,12 +31,11 @@ public:
     void gestureBegan() override;
     void gestureEnd() override;
 
-    bool shouldLoad(WebView &, const QUrl &url, WebNavigation cause) override;
     void didStartLoad(WebView &) override;
     void didArrive(WebView &) override;
     void didFinishLoad(WebView &) override;
     void didFailLoad(WebView &) override;
-    void didReachFile(WebView &, const QUrl &url, const QString &name) override;
+    void didLeave(WebView &, const QUrl &url, bool isLink) override;
     void didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) override;
 
     void didTapToRefresh(RaContentLoadView &) override { reload(); }

@@ -41,7 +41,7 @@ std::optional<SongLink> SongLink::from(const QUrl &url) {
 
 std::optional<SongLink> SongLink::from(const QUrl &url, const QString &fileName) {
     const FileName file(fileName);
-    if (!isWebAddress(url) || !file.isMusic())
+    if (!file.isMusic())
         return std::nullopt;
     auto song = named(url.toString(QUrl::FullyEncoded), file);
     if (song.title.isEmpty())

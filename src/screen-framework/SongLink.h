@@ -11,6 +11,6 @@ struct SongLink {
     QString artist;
 
     [[nodiscard]] static std::optional<SongLink> from(const QUrl &url);
-    // By the name that the server gives the file.
+    // By the name that the server gives the file, or the page that has made it.
     [[nodiscard]] static std::optional<SongLink> from(const QUrl &url, const QString &fileName);
 };

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-Page::Page(std::string number, const PageEngine &engine) : view_(std::move(number), engine) {
+Page::Page(std::string number, PageEngine &engine) : view_(std::move(number), engine) {
     connect();
     watch_.start([this] { view_.run("0"); });
 }
@@ -27,6 +27,8 @@ void Page::obey(const std::string &order, const Words &words) {
         navigation_.stop();
     } else if (order == "network") {
         view_.setMayUseNetwork(word(0) != "no");
+    } else if (order == "rules") {
+        navigation_.setRules(words);
     } else if (order == "fit") {
         picture_.fit(whole(0), whole(1), number(2), word(3));
     } else if (order == "shown") {
@@ -77,7 +79,7 @@ void Page::connect() {
            const bool isFaultOfEngine = textOf(g_quark_to_string(error->domain)) == "WebKitErrorDomain";
            if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
                error->domain == WEBKIT_POLICY_ERROR) // so it calls what a next tap has interrupted, too
-               page->navigation_.passedBy(address);
+               page->ways_.pass(address);
            else if (!isFaultOfEngine || !page->navigation_.repeat(address))
                page->view_.say("failed");
            return TRUE;
@@ -90,8 +92,8 @@ void Page::connect() {
         });
     on(
         web, "resource-load-started", this,
-        [](WebKitWebView *, WebKitWebResource *, WebKitURIRequest *request, Page *page) {
-            page->ways_.goes(textOf(webkit_uri_request_get_uri(request)));
+        [](WebKitWebView *, WebKitWebResource *resource, WebKitURIRequest *, Page *page) {
+            page->ways_.asks(resource);
         });
     on(
         web, "web-process-terminated", this,
@@ -153,7 +155,7 @@ void Page::hearScript(const std::string &news, const std::string &text) {
     else if (news == "drawn")
         picture_.showAgain();
     else if (news == "heard")
-        navigation_.heardBy(text);
+        ways_.heardBy(text);
     else if (news == "guest")
         ways_.meetGuest(text);
     else
@@ -176,7 +178,7 @@ void Page::ended() {
 }
 
 void Page::look() {
-    navigation_.lookForLost();
+    navigation_.look();
     picture_.look();
     if (!watch_.needsEyes())
         watch_.goOn();
@@ -190,8 +192,5 @@ void Page::look() {
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))
-        view_.whenTaken([this] {
-            isAsked_ = false;
-            navigation_.lookForForgotten();
-        });
+        view_.whenTaken([this] { isAsked_ = false; });
 }

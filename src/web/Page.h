@@ -8,15 +8,19 @@
 // decides where the page may go. Here its orders and the engine's news reach the part that they are for.
 class Page {
 public:
-    Page(std::string number, const PageEngine &engine);
+    Page(std::string number, PageEngine &engine);
     ~Page();
     Page(const Page &) = delete;
     Page &operator=(const Page &) = delete;
 
     void obey(const std::string &order, const Words &words);
     void look(); // whether it still answers, as it was asked the last time
+    void close() { isClosed_ = true; }
+    [[nodiscard]] bool isOver() const { return isClosed_ && !ways_.isAwaited(); }
 
-    [[nodiscard]] bool shows(gconstpointer view) const { return view == view_.web(); }
+    [[nodiscard]] bool shows(gconstpointer view) const {
+        return view == view_.web() || navigation_.hasWindow(view);
+    }
     [[nodiscard]] gint64 touched() const { return hand_.touched(); } // when the user last did anything to it
     PageNavigation &navigation() { return navigation_; }
     PageFields &fields() { return fields_; }
@@ -35,7 +39,8 @@ private:
     PagePicture picture_{view_};
     PageHand hand_{view_, questions_, ways_};
     PageFields fields_{view_, hand_, ways_};
-    PageNavigation navigation_{view_, questions_, hand_, ways_, watch_};
-    std::string reason_;   // for which it was ended
+    PageNavigation navigation_{view_, hand_, ways_, watch_};
+    std::string reason_; // for which it was ended
+    bool isClosed_ = false;
     bool isAsked_ = false; // for a sign of life
 };

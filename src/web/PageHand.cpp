@@ -137,7 +137,7 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
              const bool isLost = what == "is lost" || isSpared(what);
              if (what == "taps" && !isLost) {
                  setFocus(true);
-                 ways_.tap();
+                 tap(x, y);
              }
              sendFinger(isMove   ? GDK_TOUCH_UPDATE
                         : isLost ? GDK_TOUCH_CANCEL // the page hears its end, and nothing comes of it
@@ -145,6 +145,17 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
                         time);
          },
          isMove});
+}
+
+// The second of two asks for nothing new.
+void PageHand::tap(double x, double y) {
+    constexpr gint64 LongestPause = G_USEC_PER_SEC / 2;
+    constexpr double Reach = 15; // points
+    const auto now = g_get_monotonic_time();
+    if (now - tappedAt_ > LongestPause || std::hypot(x - tapped_.x, y - tapped_.y) > Reach * view_.zoom())
+        ways_.tap();
+    tapped_ = {x, y};
+    tappedAt_ = now;
 }
 
 // Upright or aside, a finger keeps to its way until it clearly takes another, as in any browser: who scrolls
@@ -194,7 +205,7 @@ void PageHand::mouse(const std::string &what, double x, double y, int count) {
                     true});
     add([=, this] {
         if (what == "taps")
-            ways_.tap();
+            tap(x, y);
         click(what == "begins" ? Presses[(std::max(count, 1) - 1) % 3] : GDK_BUTTON_RELEASE, x, y,
               GDK_BUTTON_PRIMARY);
     });

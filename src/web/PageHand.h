@@ -39,6 +39,7 @@ private:
 
     void add(Step step);
     void takeNext();
+    void tap(double x, double y);
     void setFocus(bool has);
     void click(GdkEventType type, double x, double y, unsigned button);
     [[nodiscard]] bool isSpared(const std::string &what) const {
@@ -57,5 +58,7 @@ private:
     std::string way_;     // that it has taken there
     Place turn_;
     std::string spared_;
+    Place tapped_{-1, -1}; // the last time
+    gint64 tappedAt_ = 0;
     gint64 touched_ = 0;
 };

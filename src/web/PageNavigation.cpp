@@ -19,22 +19,39 @@ bool isOwn(const std::string &address) {
     return address.starts_with("data:") || address.starts_with("blob:");
 }
 
+bool isWeb(const std::string &address) {
+    return address.starts_with("http:") || address.starts_with("https:");
+}
+
+// The engine would play a sound, and show much that is offered.
+bool isFile(WebKitResponsePolicyDecision *decision) {
+    auto *response = webkit_response_policy_decision_get_response(decision);
+    auto *headers = webkit_uri_response_get_http_headers(response);
+    const auto type = textOf(webkit_uri_response_get_mime_type(response)),
+               offer =
+                   textOf(headers ? soup_message_headers_get_one(headers, "Content-Disposition") : nullptr);
+    return type.starts_with("audio/") || type.starts_with("video/") || offer.starts_with("attachment") ||
+           !webkit_response_policy_decision_is_mime_type_supported(decision);
+}
+
+Owned<WebKitURIRequest> requestOf(const PageWays::Way &way) {
+    Owned<WebKitURIRequest> request(webkit_uri_request_new(way.address.c_str()));
+    auto *headers = webkit_uri_request_get_http_headers(request.get());
+    if (headers && way.document.empty()) // the player asks for what is there now
+        soup_message_headers_replace(headers, "Cache-Control", "no-cache");
+    if (headers && !way.referrer.empty())
+        soup_message_headers_replace(headers, "Referer", way.referrer.c_str());
+    return request;
+}
+
+bool isRepeatable(WebKitNavigationAction *action) {
+    return textOf(webkit_uri_request_get_http_method(webkit_navigation_action_get_request(action))) == "GET";
+}
+
 // After a fault of the engine, which it may be the cause of.
 bool mayTryAgain(PageWays::Way &way) {
     constexpr int MostTries = 3;
     return way.canRepeat && ++way.tries < MostTries;
-}
-
-// The engine would play it.
-bool isSound(WebKitURIResponse *response) {
-    const auto type = textOf(webkit_uri_response_get_mime_type(response));
-    return type.starts_with("audio/") || type.starts_with("video/");
-}
-
-bool isOffered(WebKitURIResponse *response) {
-    auto *headers = webkit_uri_response_get_http_headers(response);
-    return headers &&
-           textOf(soup_message_headers_get_one(headers, "Content-Disposition")).starts_with("attachment");
 }
 
 } // namespace
@@ -50,10 +67,13 @@ void PageNavigation::stop() {
     webkit_web_view_stop_loading(view_.web());
 }
 
-void PageNavigation::load(Way way, const std::string &referrer) {
-    const Owned<WebKitURIRequest> request(webkit_uri_request_new(way.address.c_str()));
-    if (auto *headers = webkit_uri_request_get_http_headers(request.get()); headers && !referrer.empty())
-        soup_message_headers_replace(headers, "Referer", referrer.c_str());
+void PageNavigation::setRules(const Words &rules) {
+    followsLinks_ = rules.at(0) == "links";
+    songs_ = {rules.begin() + 1, rules.end()};
+}
+
+void PageNavigation::load(Way way) {
+    const auto request = requestOf(way);
     wanted_ = way.address = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
     ways_.begin(std::move(way));
     watch_.start([&] { webkit_web_view_load_request(view_.web(), request.get()); });
@@ -63,9 +83,8 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
-        lookForForgotten(true);
-        ways_.leave();
-        windows_.clear();
+        for (auto &way : ways_.leave())
+            lookBeside(std::move(way));
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
         const auto address = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
         view_.say("arrived", {address, siteNameOf(address)});
@@ -91,6 +110,15 @@ bool PageNavigation::staysInPage(WebKitNavigationAction *action) const {
            webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_FORM_SUBMITTED;
 }
 
+bool PageNavigation::isNamedSong(const std::string &address) const {
+    const auto path = address.substr(0, address.find_first_of("?#"));
+    const auto name = path.substr(path.rfind('/') + 1), server = path.substr(0, path.rfind('/'));
+    char *ending = g_ascii_strdown(name.substr(name.rfind('.') + 1).c_str(), -1);
+    const bool isSong = isWeb(address) && !server.ends_with('/') && songs_.contains(ending);
+    g_free(ending);
+    return isSong;
+}
+
 bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
         return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision));
@@ -103,133 +131,166 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         return false;
     }
     if (type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION) {
-        openWindow(action);
-        webkit_policy_decision_ignore(decision);
-        return true;
+        const bool isOurs = isRepeatable(action);
+        if (isOurs) {
+            openWindow(action);
+            webkit_policy_decision_ignore(decision);
+        }
+        return isOurs;
     }
     if (address.starts_with("about:") || staysInPage(action))
         return false;
-    if (address.size() > LongestAddress && !address.starts_with("data:")) {
-        webkit_policy_decision_ignore(decision);
-        return true;
-    }
     if (webkit_navigation_action_get_mouse_button(action)) // one without scripts has told nothing
-        heardBy("");
-    const auto way = ways_.wayOf(action);
-    if (isOwn(address)) {
-        if (way)
-            ways_.begin(*way);
-        return false;
-    }
-    // One that is never answered has an end too.
-    const std::shared_ptr<WebKitPolicyDecision> kept(WEBKIT_POLICY_DECISION(g_object_ref(decision)),
-                                                     [](WebKitPolicyDecision *unanswered) {
-                                                         webkit_policy_decision_ignore(unanswered);
-                                                         g_object_unref(unanswered);
-                                                     });
-    askWhetherItMay(address, way, [this, kept, way] {
-        if (way)
-            ways_.begin(*way);
-        webkit_policy_decision_use(kept.get());
-    });
+        ways_.heardBy("");
+    auto way = ways_.wayOf(action);
+    const bool isSong = isNamedSong(address);
+    if (isSong && way && ways_.takeFile(*way))
+        way->file = offer(address);
+    const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : mayGo(address, way);
+    if (mayLoad && way)
+        ways_.begin(*way);
+    (!mayLoad ? webkit_policy_decision_ignore
+     : isSong ? webkit_policy_decision_download
+              : webkit_policy_decision_use)(decision);
     return true;
 }
 
-void PageNavigation::heardBy(const std::string &site) {
-    if (const auto document = ways_.heardBy(site))
-        view_.say("heard", {*document});
-}
-
-void PageNavigation::askWhetherItMay(const std::string &address, const std::optional<Way> &way,
-                                     std::function<void()> go) {
-    questions_.ask(
-        "may",
-        {!way          ? "page"
-         : way->isLink ? "link"
-                       : "touch",
-         address, way ? way->document : ""},
-        [go = std::move(go)](const Words &answer) {
-            if (answer.at(0) == "yes")
-                go();
-        });
+bool PageNavigation::mayGo(const std::string &address, const std::optional<Way> &way) {
+    if (isOwn(address))
+        return true;
+    if (!isWeb(address) && way)
+        view_.say("leaves", {address, way->isLink ? "link" : ""});
+    if (!isWeb(address) || address.size() > LongestAddress || (way && way->isLink && !followsLinks_))
+        return false;
+    if (!view_.mayUseNetwork() && way)
+        view_.say("refused", {address});
+    if (!view_.mayUseNetwork())
+        return false;
+    // The engine would give up what the page asks for another tap.
+    const bool isInTheWay = way && way->canRepeat && ways_.asksForOthers(*way);
+    if (isInTheWay)
+        lookBeside(*way, true);
+    return !isInTheWay;
 }
 
 GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
     const auto address = addressOf(action);
     if (address.empty() || address.starts_with("about:"))
-        return makeWindow();
-    openWindow(action);
-    return nullptr;
+        return makeWindow(); // some pages say later where to
+    if (isRepeatable(action)) {
+        openWindow(action);
+        return nullptr;
+    }
+    auto way = ways_.wayOf(action);
+    auto *window = way && mayGo(address, way) ? makeWindow() : nullptr;
+    if (window) {
+        way->beside = window;
+        way->mayBePage = true;
+        ways_.begin(*way);
+    }
+    return window;
 }
 
 // There is but one, which goes there once the tap is over: it may have hit a link, too.
 void PageNavigation::openWindow(WebKitNavigationAction *action) {
     const auto address = addressOf(action);
-    const auto way = ways_.wayOf(action);
-    if (!way || address.starts_with("about:") || isOwn(address) || address.size() > LongestAddress)
+    auto way = ways_.wayOf(action);
+    if (!way || address.starts_with("about:") || isOwn(address))
         return;
-    auto *headers = webkit_uri_request_get_http_headers(webkit_navigation_action_get_request(action));
-    const auto referrer = textOf(headers ? soup_message_headers_get_one(headers, "Referer") : nullptr);
-    askWhetherItMay(address, way, [this, way = *way, referrer] {
-        hand_.add([this, way, referrer] {
-            if (way.isLink || !ways_.isBesideLink(way))
-                load(way, referrer);
-        });
+    hand_.add([this, way = *way]() mutable {
+        if (!way.isLink && ways_.isBesideLink(way))
+            return;
+        if (isNamedSong(way.address) && ways_.takeFile(way)) {
+            way.file = offer(way.address);
+            lookBeside(way);
+        } else if (mayGo(way.address, way)) {
+            load(way);
+        }
     });
 }
 
-// Some pages open a window first, and say later where to.
+// Nobody sees it.
 GtkWidget *PageNavigation::makeWindow() {
-    constexpr std::size_t MostWindows = 5;
+    constexpr std::size_t MostWindows = 50;
     auto *window = webkit_web_view_new_with_related_view(view_.web());
     windows_.emplace_back(GTK_WIDGET(g_object_ref_sink(window)));
     if (windows_.size() > MostWindows)
         windows_.pop_front();
     on(window, "decide-policy", this,
-       [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
-          PageNavigation *page) -> gboolean {
-           if (type != WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
-               page->openWindow(webkit_navigation_policy_decision_get_navigation_action(
-                   WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
-           webkit_policy_decision_ignore(decision);
-           return TRUE;
-       });
+       [](WebKitWebView *shown, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
+          PageNavigation *page) -> gboolean { return page->decideInWindow(shown, decision, type); });
     PageView::refuseWindows(window);
     return window;
 }
 
-bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
-    auto *response = webkit_response_policy_decision_get_response(decision);
-    const auto way =
-        ways_.end(textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision))));
-    if (!isSound(response) && !isOffered(response) &&
-        webkit_response_policy_decision_is_mime_type_supported(decision))
-        return false;
-    if (way && (!way->isForPage || webkit_response_policy_decision_is_main_frame_main_resource(decision)))
-        reachedFile(way->document, response, webkit_uri_response_get_suggested_filename(response));
-    webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
+bool PageNavigation::hasWindow(gconstpointer view) const {
+    return std::ranges::count(windows_, view, &Owned<GtkWidget>::get) > 0;
+}
+
+bool PageNavigation::decideInWindow(WebKitWebView *window, WebKitPolicyDecision *decision,
+                                    WebKitPolicyDecisionType type) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
+        return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision), window);
+    if (const auto *way = ways_.find(window)) {
+        (way->file.empty() ? webkit_policy_decision_use : webkit_policy_decision_download)(decision);
+    } else {
+        openWindow(webkit_navigation_policy_decision_get_navigation_action(
+            WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
+        webkit_policy_decision_ignore(decision);
+    }
     return true;
 }
 
-// The page goes elsewhere before there was an answer. It may be a song, which the user still wants.
-void PageNavigation::passedBy(const std::string &address) {
-    auto way = ways_.end(address);
-    if (!way)
-        ways_.interrupt(address);
-    else
-        lookBeside(std::move(*way));
+bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gconstpointer window) {
+    const auto address =
+        textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision)));
+    auto way = window ? ways_.end(window) : ways_.end(address);
+    if (!isFile(decision)) {
+        if (window && way && way->mayBePage)
+            goOn(*way);
+        if (window)
+            webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
+        return window;
+    }
+    const bool isWanted =
+        way && (!way->isForPage || webkit_response_policy_decision_is_main_frame_main_resource(decision)) &&
+        ways_.takeFile(*way);
+    if (isWanted) {
+        auto *response = webkit_response_policy_decision_get_response(decision);
+        way->address = address;
+        way->beside = nullptr;
+        way->file = offer(beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
+                          webkit_uri_response_get_suggested_filename(response),
+                          textOf(webkit_uri_response_get_mime_type(response)));
+        ways_.begin(std::move(*way));
+    }
+    (isWanted ? webkit_policy_decision_download
+              : webkit_policy_decision_ignore)(WEBKIT_POLICY_DECISION(decision));
+    return true;
 }
 
-void PageNavigation::lookForForgotten(bool isLeaving) {
-    bool isLate = !isLeaving && ways_.look();
-    for (auto &download : downloads_)
-        isLate |= download.way.look();
-    // Some engines leave a request alone when one to the same server is given up, until they get another one,
-    // and may do so again where it is sent on. This one leads nowhere.
-    if (isLate)
-        const Owned<WebKitDownload> nudge(webkit_web_view_download_uri(view_.web(), "http://127.0.0.1:2/"));
-    for (const auto &address : ways_.forgotten(isLeaving))
-        passedBy(address);
+// What the user has gone past before there was an answer may be a song, which he still wants.
+void PageNavigation::look() {
+    for (auto &way : ways_.passed())
+        lookBeside(std::move(way));
+}
+
+void PageNavigation::lookBeside(Way way, bool mayBePage) {
+    auto *window = makeWindow();
+    const auto request = requestOf(way);
+    way.beside = window;
+    way.mayBePage = mayBePage;
+    way.isPassed = false;
+    ways_.begin(std::move(way));
+    webkit_web_view_load_request(WEBKIT_WEB_VIEW(window), request.get());
+}
+
+// Where the page itself, or one of its frames, has wanted to go.
+void PageNavigation::goOn(const Way &way) {
+    wanted_ = way.address;
+    char *address = g_uri_escape_string(way.address.c_str(), nullptr, FALSE);
+    view_.run("goOn('" + std::string(address) + "')");
+    g_free(address);
 }
 
 bool PageNavigation::repeat(const std::string &address) {
@@ -240,66 +301,56 @@ bool PageNavigation::repeat(const std::string &address) {
     return true;
 }
 
-void PageNavigation::lookForLost() {
-    while (watch_.hasLostNetwork()) // what is asked for starts the next process, which may end as well
-        for (auto &[engines, way, mayBePage] : std::exchange(downloads_, {}))
-            if (mayTryAgain(way))
-                lookBeside(std::move(way), mayBePage);
-            else
-                view_.say("failed");
+std::string PageNavigation::offer(const std::string &address, const char *name, const std::string &type) {
+    static int count = 0;
+    const auto number = std::to_string(--count); // pages have those above
+    auto &engine = view_.engine();
+    if (view_.mayUseNetwork())
+        engine.files[number] = std::make_unique<PageFile>(number, engine.folder);
+    char *unique = g_uuid_string_random();
+    view_.say("file", {number, address.starts_with("data:") ? "data:," + std::string(unique) : address,
+                       beginningOf(name, LongestName), type});
+    g_free(unique);
+    return number;
 }
 
-void PageNavigation::lookBeside(Way way, bool mayBePage) {
-    if (!way.canRepeat || way.document.empty())
-        return;
-    Owned<WebKitDownload> download(webkit_web_view_download_uri(view_.web(), way.address.c_str()));
-    way.looks = 0;
-    downloads_.push_back({std::move(download), std::move(way), mayBePage});
-}
-
-// Several can be on their way, and the page may go on meanwhile.
-void PageNavigation::downloadBegan(WebKitDownload *download) {
-    if (std::ranges::count(downloads_, download, &Download::get))
-        return;
-    const auto way = ways_.end(textOf(webkit_uri_request_get_uri(webkit_download_get_request(download))));
+bool PageNavigation::downloadBegan(WebKitDownload *download) {
+    const auto address = textOf(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+    auto way = ways_.end(address, true);
     if (!way)
-        return;
-    ways_.beginDownload(way->document);
-    downloads_.push_back({Owned<WebKitDownload>(WEBKIT_DOWNLOAD(g_object_ref(download))), *way});
+        way = ways_.end(webkit_download_get_web_view(download));
+    if (!way)
+        way = ways_.end(address);
+    if (way && way->file.empty()) { // its server says what it is
+        way->beside = download;
+        ways_.begin(std::move(*way));
+        return false;
+    }
+    auto &files = view_.engine().files;
+    const auto file = way ? files.find(way->file) : files.end();
+    if (file != files.end())
+        file->second->begin(download);
+    return file != files.end();
 }
 
-std::optional<PageNavigation::Download> PageNavigation::end(WebKitDownload *download) {
-    const auto found = std::ranges::find(downloads_, download, &Download::get);
-    if (found == downloads_.end())
-        return {};
-    auto ended = std::move(*found);
-    downloads_.erase(found);
-    return ended;
-}
-
-void PageNavigation::downloadArrived(WebKitDownload *download, const char *name) {
+bool PageNavigation::downloadArrived(WebKitDownload *download, const char *name) {
+    const auto way = ways_.end(download);
+    if (!way || !ways_.takeFile(*way))
+        return false;
     auto *response = webkit_download_get_response(download);
-    const auto ended = end(download);
-    if (!ended ||
-        (ended->mayBePage && !isSound(response) && !isOffered(response) &&
-         webkit_web_view_can_show_mime_type(view_.web(), webkit_uri_response_get_mime_type(response))))
-        return;
-    reachedFile(ended->way.document, response, name);
+    const auto number = offer(beginningOf(webkit_uri_response_get_uri(response), LongestAddress), name,
+                              textOf(webkit_uri_response_get_mime_type(response)));
+    auto &file = *view_.engine().files.at(number);
+    file.begin(download);
+    file.arrive();
+    return true;
 }
 
-// When its server sends it to another one, the engine gives it up and goes there as if to a page, which we
-// hear of sooner or later than of this.
+// When its server sends it to another one, the engine gives it up and goes there as if to a page.
 void PageNavigation::downloadFailed(WebKitDownload *download, const GError *error) {
-    auto ended = end(download);
-    if (!ended || ended->mayBePage)
-        return;
-    if (!g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+    const auto way = ways_.end(download);
+    if (way && g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+        ways_.hearAgain(way->document);
+    else if (way)
         view_.say("failed");
-    else if (!ways_.goesOn(ended->way.document, webkit_download_get_request(download)))
-        lookBeside(std::move(ended->way));
-}
-
-void PageNavigation::reachedFile(const std::string &document, WebKitURIResponse *response, const char *name) {
-    view_.say("file", {document, beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
-                       beginningOf(name, LongestName), textOf(webkit_uri_response_get_mime_type(response))});
 }

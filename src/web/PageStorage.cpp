@@ -18,7 +18,8 @@ constexpr auto Databases = static_cast<WebKitWebsiteDataTypes>(
 constexpr struct {
     WebKitWebsiteDataTypes types;
     GTimeSpan since; // 0: ever
-} Steps[] = {{Databases, G_TIME_SPAN_HOUR},
+} Steps[] = {{WEBKIT_WEBSITE_DATA_DISK_CACHE, 0},
+             {Databases, G_TIME_SPAN_HOUR},
              {Databases, 0},
              {WEBKIT_WEBSITE_DATA_LOCAL_STORAGE, G_TIME_SPAN_HOUR},
              {WEBKIT_WEBSITE_DATA_LOCAL_STORAGE, 0}};

@@ -36,8 +36,7 @@ WebKitSettings *makeSettings() {
 
 } // namespace
 
-PageView::PageView(std::string number, const PageEngine &engine)
-    : number_(std::move(number)), engine_(engine) {
+PageView::PageView(std::string number, PageEngine &engine) : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
     addScript(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
     addScript(SilentPlayer, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, nullptr);
@@ -61,6 +60,7 @@ void PageView::say(const std::string &news, Words words) const {
 }
 
 void PageView::setMayUseNetwork(bool may) {
+    mayUseNetwork_ = may;
     webkit_user_content_manager_remove_all_filters(content_.get());
     if (!may && engine_.noNetwork)
         webkit_user_content_manager_add_filter(content_.get(), engine_.noNetwork);

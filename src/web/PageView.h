@@ -1,9 +1,11 @@
 #pragma once
 
+#include "web/PageFile.h"
 #include "web/PageScript.h"
 #include "web/Words.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <webkit2/webkit2.h>
@@ -25,13 +27,15 @@ void on(gpointer object, const char *signal, Owner *owner, Function function) {
 struct PageEngine {
     WebKitWebContext *context;
     WebKitUserContentFilter *noNetwork; // lets nothing be loaded
+    std::string folder;
+    std::map<std::string, std::unique_ptr<PageFile>> files{};
 };
 
 // The engine's view of one page, in a window that nobody sees. All that belongs to the page reaches its
 // script and the player through it.
 class PageView {
 public:
-    PageView(std::string number, const PageEngine &engine);
+    PageView(std::string number, PageEngine &engine);
     ~PageView();
     PageView(const PageView &) = delete;
     PageView &operator=(const PageView &) = delete;
@@ -46,6 +50,7 @@ public:
 
     void say(const std::string &news, Words words = {}) const; // to the player
     void setMayUseNetwork(bool may);
+    [[nodiscard]] bool mayUseNetwork() const { return mayUseNetwork_; }
     // To each page; without a world, among the page's own.
     void addScript(const char *text, WebKitUserContentInjectedFrames frames, const char *world = PageWorld);
     // Waits for what it promises, too. The former page doesn't answer any more.
@@ -56,13 +61,15 @@ public:
 
     static void refuseWindows(gpointer view); // that the engine would open on the desktop
 
+    PageEngine &engine() const { return engine_; }
     bool isThere = false; // a page, since its process has started
 
 private:
     const std::string number_;
-    const PageEngine &engine_;
+    PageEngine &engine_;
     GtkWidget *const window_ = gtk_offscreen_window_new();
     const Owned<WebKitUserContentManager> content_{webkit_user_content_manager_new()};
     Owned<GCancellable> life_{g_cancellable_new()}; // of the page
     WebKitWebView *web_ = nullptr;
+    bool mayUseNetwork_ = true;
 };

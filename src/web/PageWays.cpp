@@ -3,28 +3,28 @@
 #include "web/Texts.h"
 
 #include <algorithm>
-#include <bit>
 #include <utility>
 
 namespace {
 
-// Scripts may ask their server first, or count down.
-constexpr gint64 LongestDelay = 10000000; // µs, from the tap
-constexpr unsigned MostLooks = 2;
+// From the tap. Scripts may ask their server first, or count down.
+constexpr gint64 LongestDelay = 10 * G_USEC_PER_SEC;
+constexpr gint64 LongestWait = 120 * G_USEC_PER_SEC; // for an answer
 
 std::string siteOf(const std::string &address) {
     const auto host = address.find("://");
     return host == std::string::npos ? "" : address.substr(0, address.find('/', host + 3));
 }
 
-// Of the document that wants to go there. It may keep that to itself, but can't name another one.
-std::string siteOf(WebKitURIRequest *request) {
-    constexpr std::string_view Made = "blob:";
-    const auto address = textOf(webkit_uri_request_get_uri(request));
+std::string referrerOf(WebKitURIRequest *request) {
     auto *headers = webkit_uri_request_get_http_headers(request);
-    return address.starts_with(Made) ? siteOf(address.substr(Made.size()))
-           : headers                 ? siteOf(textOf(soup_message_headers_get_one(headers, "Referer")))
-                                     : "";
+    return textOf(headers ? soup_message_headers_get_one(headers, "Referer") : nullptr);
+}
+
+// Of the document that wants to go there. It may keep that to itself, but can't name another one.
+std::string siteOf(const std::string &address, const std::string &referrer) {
+    constexpr std::string_view Made = "blob:";
+    return siteOf(address.starts_with(Made) ? address.substr(Made.size()) : referrer);
 }
 
 } // namespace
@@ -33,23 +33,41 @@ std::string PageWays::documentOf(const std::string &site) const {
     return std::to_string(pages_) + ' ' + site;
 }
 
+bool PageWays::isOpen(const Tap &tap) const {
+    const bool isUnderWay = std::ranges::count(ways_, tap.document, &Way::document) > 0;
+    return g_get_monotonic_time() - tap.time < (isUnderWay ? LongestWait : LongestDelay);
+}
+
 void PageWays::tap() {
     isTapped_ = true;
     hasHitLink_ = false;
     beforeTap_ = count_;
 }
 
-std::optional<std::string> PageWays::heardBy(const std::string &site) {
+void PageWays::heardBy(const std::string &site) {
     if (!std::exchange(isTapped_, false))
-        return {};
+        return;
+    std::erase_if(taps_, [this](const Tap &tap) { return !isOpen(tap); });
+    if (taps_.empty())
+        asked_.clear();
+    askedBefore_ = static_cast<std::ptrdiff_t>(asked_.size());
     lastDocument_ = documentOf(site);
-    heard_[lastDocument_] = g_get_monotonic_time();
-    return lastDocument_;
+    taps_.push_back({lastDocument_, g_get_monotonic_time()});
+}
+
+bool PageWays::takeFile(const Way &way) {
+    const auto tap = std::ranges::find(taps_, way.document, &Tap::document);
+    if (tap != taps_.end())
+        taps_.erase(tap);
+    else
+        return way.document.empty();
+    return true;
 }
 
 std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
     auto *request = webkit_navigation_action_get_request(action);
-    const auto address = textOf(webkit_uri_request_get_uri(request)), site = siteOf(request);
+    const auto address = textOf(webkit_uri_request_get_uri(request)), referrer = referrerOf(request),
+               site = siteOf(address, referrer);
     const bool isTrusted = !distrusted_.contains(site);
     const bool isRedirect = webkit_navigation_action_is_redirect(action);
     const bool isClick =
@@ -59,11 +77,11 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
                          (!isRedirect && siteOf(address) == site); // and no advertisement that is due
     Way way{.document = site.empty() && isTrusted ? lastDocument_ : documentOf(site),
             .address = address,
+            .referrer = referrer,
             .isLink = isLink,
             .isForPage = !isLink && !(isTrusted && isMeant),
             .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
-            .number = ++count_,
-            .isUnderWay = isRedirect}; // it goes on with what it has begun
+            .number = ++count_};
     if (isRedirect) {
         const auto from = std::ranges::find_if(ways_.rbegin(), ways_.rend(), [&](const Way &other) {
             return isLink ? other.isLink : site.empty() || other.document == way.document;
@@ -71,25 +89,39 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
         if (from == ways_.rend())
             return {};
         way.document = from->document;
+        ways_.erase(std::prev(from.base())); // it goes on here
     } else if (isLink) {
         hasHitLink_ = true;
         way.document = lastDocument_;
-    } else {
-        const auto heard = heard_.find(way.document);
-        if (!isTrusted || heard == heard_.end() ||
-            (g_get_monotonic_time() - heard->second > LongestDelay && !loading_.contains(way.document)))
-            return {};
+    } else if (!isTrusted || std::ranges::none_of(taps_, [&](const Tap &tap) {
+                   return tap.document == way.document && isOpen(tap);
+               })) {
+        return {};
     }
     return way;
 }
 
 void PageWays::begin(Way way) {
-    way.isUnderWay &= interrupted_.erase(way.address) == 0;
+    std::erase_if(ways_, [&](const Way &other) { return other.isPassed && other.address == way.address; });
     ways_.push_back(std::move(way));
 }
 
-std::optional<PageWays::Way> PageWays::end(const std::string &address) {
-    const auto found = std::ranges::find(ways_, address, &Way::address);
+const PageWays::Way *PageWays::find(gconstpointer beside) const {
+    const auto found = std::ranges::find(ways_, beside, &Way::beside);
+    return found == ways_.end() ? nullptr : &*found;
+}
+
+std::optional<PageWays::Way> PageWays::end(const std::string &address, bool isFile) {
+    return take(std::ranges::find_if(
+        ways_,
+        [&](const Way &way) { return way.address == address && !way.beside && way.file.empty() != isFile; }));
+}
+
+std::optional<PageWays::Way> PageWays::end(gconstpointer beside) {
+    return take(std::ranges::find(ways_, beside, &Way::beside));
+}
+
+std::optional<PageWays::Way> PageWays::take(std::vector<Way>::iterator found) {
     if (found == ways_.end())
         return {};
     auto way = std::move(*found);
@@ -97,39 +129,50 @@ std::optional<PageWays::Way> PageWays::end(const std::string &address) {
     return way;
 }
 
-void PageWays::goes(const std::string &address) {
+void PageWays::pass(const std::string &address) {
     for (auto &way : ways_)
-        way.isUnderWay |= way.address == address;
+        way.isPassed |= way.address == address && way.file.empty() && !way.beside;
 }
 
-std::vector<std::string> PageWays::forgotten(bool isLeaving) {
-    std::vector<std::string> found;
+std::vector<PageWays::Way> PageWays::passed() {
+    std::vector<Way> found;
     for (const auto &way : ways_)
-        if (!way.isUnderWay && !way.document.empty() && (isLeaving || way.looks > MostLooks))
-            found.push_back(way.address);
+        if (way.isPassed && way.canRepeat && !way.document.empty())
+            found.push_back(way);
+    std::erase_if(ways_, &Way::isPassed);
     return found;
 }
 
-bool PageWays::Way::look() {
-    return std::has_single_bit(++looks) && looks >= MostLooks;
-}
-
-bool PageWays::look() {
-    bool isLate = false;
+std::vector<PageWays::Way> PageWays::leave() {
     for (auto &way : ways_)
-        isLate |= way.look() && way.isUnderWay;
-    return isLate;
-}
-
-bool PageWays::goesOn(const std::string &document, WebKitURIRequest *request) const {
-    return heard_.contains(document) && !distrusted_.contains(siteOf(request));
-}
-
-void PageWays::leave() {
-    loading_.clear();
-    interrupted_.clear();
-    ways_.clear();
-    heard_.clear();
+        way.isPassed = !way.beside && way.file.empty();
+    asked_.clear();
+    askedBefore_ = 0;
     distrusted_.clear();
     ++pages_;
+    return passed();
+}
+
+void PageWays::hearAgain(const std::string &document) {
+    for (auto &tap : taps_)
+        if (tap.document == document)
+            tap.time = g_get_monotonic_time();
+}
+
+void PageWays::asks(WebKitWebResource *resource) {
+    if (!taps_.empty())
+        asked_.emplace_back(WEBKIT_WEB_RESOURCE(g_object_ref(resource)));
+}
+
+bool PageWays::asksForOthers(const Way &way) const {
+    const auto others =
+        asked_.begin() + (way.isLink ? askedBefore_ : static_cast<std::ptrdiff_t>(asked_.size()));
+    return std::ranges::count_if(taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
+           std::any_of(asked_.begin(), others,
+                       [](const auto &one) { return !webkit_web_resource_get_response(one.get()); });
+}
+
+bool PageWays::isAwaited() const {
+    return std::ranges::any_of(
+        taps_, [this](const Tap &tap) { return isOpen(tap); });
 }

@@ -62,7 +62,8 @@ void showNoWindows() {
 // The engine would store it by itself, in place of whatever has its name.
 gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
     if (auto *page = pageOf(webkit_download_get_web_view(download)))
-        page->navigation().downloadArrived(download, name);
+        if (page->navigation().downloadArrived(download, name))
+            return TRUE;
     webkit_download_cancel(download);
     return TRUE;
 }
@@ -73,8 +74,9 @@ void loseDownload(WebKitDownload *download, const GError *error, gpointer) {
 }
 
 void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
-    if (auto *page = pageOf(webkit_download_get_web_view(download)))
-        page->navigation().downloadBegan(download);
+    auto *page = pageOf(webkit_download_get_web_view(download));
+    if (page && page->navigation().downloadBegan(download))
+        return;
     g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
     g_signal_connect(download, "failed", G_CALLBACK(loseDownload), nullptr);
 }
@@ -82,7 +84,7 @@ void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
 WebKitWebContext *makeContext(const PageStorage &storage) {
     auto *context = webkit_web_context_new_with_website_data_manager(storage.data());
     webkit_web_context_set_sandbox_enabled(context, TRUE);
-    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER); // that is, none
+    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
     g_signal_connect(context, "download-started", G_CALLBACK(followDownload), nullptr);
     return context;
 }
@@ -111,15 +113,36 @@ WebKitUserContentFilter *makeFilter(const PageStorage &storage) {
     return result.filter;
 }
 
-void obey(const std::string &line, const PageEngine &engine) {
+// A closed page lives on until what was tapped in it has been answered.
+void endPages() {
+    std::erase_if(
+        pages,
+        [](const auto &one) {
+            const bool isOver = one.second->isOver();
+            if (isOver)
+                tellPlayer({"closed", one.first});
+            return isOver;
+        });
+}
+
+void obey(const std::string &line, PageEngine &engine) {
     auto words = wordsOf(line);
     if (words.size() < 2)
         return;
     const auto order = words[0], number = words[1];
     words.erase(words.begin(), words.begin() + 2);
+    if (order == "write") {
+        const auto file = engine.files.find(number);
+        return file == engine.files.end() ? tellPlayer({"broken", number})
+                                          : file->second->writeTo(words.at(0));
+    }
     if (order == "close") {
-        pages.erase(number);
-        return;
+        if (const auto page = pages.find(number); page != pages.end()) {
+            page->second->close();
+            return endPages();
+        }
+        engine.files.erase(number);
+        return tellPlayer({"closed", number});
     }
     auto &page = pages[number];
     if (!page)
@@ -132,7 +155,7 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
     gsize end = 0;
     const auto status = g_io_channel_read_line(input, &line, nullptr, &end, nullptr);
     if (status == G_IO_STATUS_NORMAL)
-        obey({line, end}, *static_cast<const PageEngine *>(engine));
+        obey({line, end}, *static_cast<PageEngine *>(engine));
     g_free(line);
     if (status == G_IO_STATUS_NORMAL || status == G_IO_STATUS_AGAIN)
         return G_SOURCE_CONTINUE;
@@ -143,6 +166,7 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
 gboolean watchPages(gpointer) {
     for (const auto &[number, page] : pages)
         page->look();
+    endPages();
     return G_SOURCE_CONTINUE;
 }
 
@@ -218,7 +242,7 @@ int main(int argc, char **argv) {
 
     showNoWindows();
     PageStorage storage(argv[1]);
-    PageEngine engine{makeContext(storage), makeFilter(storage)};
+    PageEngine engine{makeContext(storage), makeFilter(storage), storage.folder()};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
                    &engine);
     g_timeout_add(WatchInterval, watchPages, nullptr);

@@ -1,4 +1,5 @@
 #include "downloads/DownloadQueue.h"
+#include "library/synchronization/SongFiles.h"
 #include "platform/ui/controls/UIDatePicker.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "screen-framework/JoinScreenFramework.h"
@@ -9,9 +10,11 @@
 #include "support/OpenedAddresses.h"
 #include "support/PageScreen.h"
 #include "support/Stage.h"
+#include "support/TestAudio.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/menus/PopoverControllerQueue.h"
 
+#include <QDir>
 #include <gmock/gmock.h>
 
 namespace {
@@ -55,6 +58,10 @@ protected:
     }
     static DownloadQueue::Tasks downloads() {
         return DownloadQueue::shared().getDownloadRequestInfo(DownloadPriority::User);
+    }
+
+    static QFileInfoList arrived() {
+        return QDir(library::downloadDirectory()).entryInfoList({"*.mp3"}, QDir::Files);
     }
 
     const PageScreen screen;
@@ -134,12 +141,10 @@ TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
 }
 
 TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
-    server.answer("/get", [tries = 0](const auto &) mutable {
-        return LocalServer::Answer{
-            .headers = {{"Content-Type", "audio/mpeg"},
-                        {"Content-Disposition", "attachment; filename=\"Anna-Morning.mp3\""}},
-            .silent = ++tries > 1}; // so that it stays among the running ones
-    });
+    server.answer("/get", {.body = std::string(20000, 'a'),
+                           .headers = {{"Content-Type", "audio/mpeg"},
+                                       {"Content-Disposition", "attachment; filename=\"Anna-Morning.mp3\""}},
+                           .holdAfter = 10000}); // so that it stays among the running ones
     // Meanwhile a part of the page goes about by itself.
     server.answer("/part", {.body = "<script>setTimeout(() => location.reload(), 10)</script>",
                             .headers = {{"Content-Type", "text/html"}}});
@@ -150,13 +155,64 @@ TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
     EXPECT_EQ(downloads()[0]->title + downloads()[0]->artist, "MorningAnna");
 }
 
+// With its session, as its own page and by its form. Some songs are given once.
+TEST_F(WebPageScreen, SongsThatOnlyThePageMayFetchComeByItsOwnRequest) {
+    const auto sound = readFile(testAudioPath("mp3-320-48000.mp3"));
+    const std::string song(sound.begin(), sound.end());
+    const auto isFromPage = [](const LocalServer::Request &request) {
+        return request.headers.contains("cookie") && request.headers.contains("referer") &&
+               (request.method == "GET" || request.body == "id=5");
+    };
+    open("x");
+    const std::string links[] = {
+        "<a href='/0/Anna-Song.mp3'>song</a>", "<a href='/1/get?id=5'>song</a>",
+        "<a href='/2/get?id=5' download>song</a>", "<a href='/3/get?id=5' target=_blank>song</a>",
+        "<form method=post action='/4/get'><button name=id value=5>song</button></form>"};
+    for (int row = 0; const auto &link : links) {
+        SCOPED_TRACE(link);
+        int asked = 0;
+        const auto path = '/' + std::to_string(row) + (row == 0 ? "/Anna-Song.mp3" : "/get");
+        server.answer(path, [&](const LocalServer::Request &request) {
+            return ++asked == 1 && isFromPage(request)
+                       ? LocalServer::Answer{.body = song, .headers = {{"Content-Type", "audio/mpeg"}}}
+                       : LocalServer::Answer{.status = 403};
+        });
+        server.answer("/", {.body = "<body style='margin:0'>" + link,
+                            .headers = {{"Content-Type", "text/html"}, {"Set-Cookie", "session=7; Path=/"}}});
+        page->webView().load(QUrl(server.url("/").c_str()));
+        waitForLoad();
+        stage.hand.tap(inWindow({10, 10}));
+        ++row;
+        EXPECT_TRUE(until([&] { return arrived().size() == row; }));
+        EXPECT_EQ(asked, 1);
+        stage.hand.wait(1000); // or the next tap would be the second of two
+    }
+    for (const auto &file : arrived())
+        EXPECT_EQ(file.size(), static_cast<qint64>(song.size())) << file.fileName().toStdString();
+}
+
+TEST_F(WebPageScreen, ATappedSongComesThoughThePageIsClosedBeforeItsServerAnswers) {
+    const auto sound = readFile(testAudioPath("mp3-320-48000.mp3"));
+    server.answer(
+        "/get",
+        {.body = {sound.begin(), sound.end()}, .headers = {{"Content-Type", "audio/mpeg"}}, .silent = true});
+    open("get?id=5");
+    tapLink();
+    ASSERT_TRUE(until([&] { return server.requests().size() == 2; }));
+    stage.stack()->popViewController(*page, false);
+    page.reset();
+    stage.settle();
+    server.release();
+    EXPECT_TRUE(until([&] { return arrived().size() == 1; }));
+}
+
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
     server.answer("/itms-appss", {.body = "next", .headers = {{"Content-Type", "text/html"}}});
     page->disableInnerLink = true;
     open("itms-appss", "<script>onclick = () => document.body.append('tapped')</script>");
     tapLink();
     EXPECT_TRUE(until([&] { return page->webView().readableText().contains("tapped"); }));
-    page->disableInnerLink = false;
+    page->webView().setFollowsLinks(true);
     tapLink();
     EXPECT_TRUE(until([&] { return stage.hand.sees("next"); }));
     EXPECT_EQ(server.requests().size(), 2);

@@ -30,6 +30,16 @@ void DownloadedFiles::remove(const QString &path) {
     HttpNetwork::run([path](HttpConnections &) { QFile::remove(path); });
 }
 
+void DownloadedFiles::detach(const QString &path) {
+    HttpNetwork::run([path](HttpConnections &) {
+        constexpr qint64 Piece = 1 << 20;
+        QFile old(path), fresh(path);
+        if (old.open(QFile::ReadOnly) && old.remove() && fresh.open(QFile::WriteOnly))
+            for (QByteArray bytes; !(bytes = old.read(Piece)).isEmpty() && fresh.write(bytes) > 0;)
+                ;
+    });
+}
+
 void DownloadedFiles::move(const QString &from, const QString &to, Deferred<const QString &> moved) {
     HttpNetwork::run([=](HttpConnections &) {
         const QString older = olderFileOf(to);

@@ -9,6 +9,8 @@
 namespace DownloadedFiles {
 
 void remove(const QString &path);
+// Another program may still write there for a moment: what is in the file goes on without it.
+void detach(const QString &path);
 // Answers the place, which may be taken: then an older file gives way, in one step, or the new one gets the
 // first free name that the function has for 2, 3 and so on. Null when it can't be moved.
 void move(const QString &from, const QString &to, Deferred<const QString &> moved);

@@ -61,6 +61,7 @@ void HttpRequest::cancel() {
 // They often hold the request itself.
 void HttpRequest::forgetCallbacks() {
     state_->timeOut.cancel();
+    state_->incoming = nullptr;
     started = headersReceived = bytesReceived = finished = failed = nullptr;
 }
 

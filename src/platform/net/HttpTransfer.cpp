@@ -51,6 +51,29 @@ void HttpTransfer::begin(const Request &request, const Ended &ended) {
     });
 }
 
+void HttpTransfer::receive(const Request &request, const std::shared_ptr<IncomingFile> &file) {
+    request->state_->incoming = file;
+    request->state_->begun = request->state_->lastByte = RunLoop::now();
+    watch(request);
+    const auto hear = [request = request.get()](const HttpRequest::Answer &answer) {
+        auto &state = *request->state_;
+        const bool isFirst = state.answer.status == 0;
+        state.lastByte = RunLoop::now();
+        state.answer = answer;
+        if (std::max(answer.contentLength, answer.bytesRead) > request->mostBytes)
+            state.answer.error = HttpError::TooLarge;
+        if (state.answer.error != HttpError::None || answer.fileSize >= 0)
+            tell(request->shared_from_this(), state.answer, [](HttpRequest &) {});
+        else
+            call(isFirst ? request->headersReceived : request->bytesReceived, *request);
+    };
+    file->writeTo(request->temporaryFile, {std::weak_ptr(request), hear});
+}
+
+void receive(const std::shared_ptr<HttpRequest> &request, const std::shared_ptr<IncomingFile> &file) {
+    HttpTransfer::receive(request, file);
+}
+
 void HttpTransfer::abort(const Request &request) {
     HttpNetwork::run([request](HttpConnections &) { delete request->state_->transfer; });
 }
@@ -241,6 +264,10 @@ void HttpTransfer::watch(const Request &request) {
                 watch(alive);
         });
         return;
+    }
+    if (state.incoming) {
+        state.answer.error = HttpError::TimedOut;
+        return tell(request, state.answer, [](HttpRequest &) {});
     }
     HttpNetwork::run([request](HttpConnections &) {
         if (auto *transfer = request->state_->transfer)

@@ -3,6 +3,7 @@
 #include "platform/net/HttpDownload.h"
 #include "platform/net/HttpExchange.h"
 #include "platform/net/HttpRequest.h"
+#include "platform/net/IncomingFile.h"
 
 #include <atomic>
 
@@ -17,8 +18,9 @@ struct HttpRequest::State {
     std::atomic<qint64> bytesRead = 0;
     std::atomic<bool> tellsBytes = false; // the main thread will hear of them
     Milliseconds begun{};
-    Timer timeOut;                    // main thread
-    HttpTransfer *transfer = nullptr; // network's thread
+    Timer timeOut;                          // main thread
+    std::shared_ptr<IncomingFile> incoming; // main thread, in place of a transfer
+    HttpTransfer *transfer = nullptr;       // network's thread
     std::function<void()> leaveQueue;
 };
 
@@ -31,6 +33,7 @@ public:
     // Sends the request, unless the rules refuse. Ended is called on the main thread after the request's own
     // callbacks, and dropped when the request is cancelled. Any thread.
     static void begin(const Request &request, const Ended &ended);
+    static void receive(const Request &request, const std::shared_ptr<IncomingFile> &file); // main thread
     static void abort(const Request &request);
 
 private:

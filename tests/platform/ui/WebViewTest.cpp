@@ -22,20 +22,13 @@ using testing::HasSubstr;
 namespace {
 
 struct Log : WebViewDelegate {
-    bool shouldLoad(WebView &, const QUrl &url, WebNavigation cause) override {
-        if (cause != WebNavigation::Requested)
-            causes[url.path()] = cause;
-        return !refused.contains(url.path());
-    }
     void didFinishLoad(WebView &) override { ends << "finished"; }
     void didFailLoad(WebView &) override { ends << "failed"; }
-    void didReachFile(WebView &, const QUrl &, const QString &name) override { files << name; }
     void didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) override {
         questions << question;
         answer(replies.takeFirst());
     }
-    QStringList ends, files, refused;
-    std::map<QString, WebNavigation> causes;
+    QStringList ends, files;
     QList<WebQuestion> questions;
     QList<std::optional<QString>> replies;
 };
@@ -49,6 +42,7 @@ protected:
     }
     WebViews() {
         web->setDelegate(log);
+        web->setFileTaker([log = log](const WebFile &file) { log->files << file.name; });
         window->makeKeyAndVisible();
     }
     void page(const std::string &path, const std::string &html,
@@ -143,7 +137,6 @@ TEST_F(WebViews, ShowsWhatScriptsAndStylesMakeOfAPageAndFollowsItsLinks) {
     afterLoad([&] { hand.tap(FirstWord); });
     EXPECT_TRUE(comesToRead("第二页"));
     EXPECT_EQ(web->url().path(), "/a/two");
-    EXPECT_EQ(log->causes["/a/two"], WebNavigation::LinkClicked);
 }
 
 TEST_F(WebViews, LoadsNothingBeforeItCanBeSeen) {
@@ -181,7 +174,6 @@ TEST_F(WebViews, ALinkThatAsksForANewWindowOpensInTheSameOne) {
     load("/");
     afterLoad([&] { hand.tap(FirstWord); });
     EXPECT_TRUE(comesToRead("the next one"));
-    EXPECT_EQ(log->causes["/next"], WebNavigation::LinkClicked);
 }
 
 TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
@@ -1178,14 +1170,13 @@ TEST_F(WebViews, AnInputMethodWritesBesideTheCursorAndNeverSeesAPassword) {
     }));
 }
 
-TEST_F(WebViews, GoesWhereItMayAndLoadsNothingWithoutTheNetwork) {
+TEST_F(WebViews, LoadNothingWithoutTheNetwork) {
     page("/",
          "<button style='width:300px;height:60px' onclick=\"location = 'touched'\">go</button><p id=p></p>"
-         "<script>setTimeout(() => location = 'refused', 50); setInterval(() => fetch('more')"
+         "<script>setInterval(() => fetch('more')"
          ".then(() => p.textContent = 'loads', () => p.textContent = 'fails'), 50)</script>");
     page("/more", "");
     page("/touched", "touched");
-    log->refused << "/refused";
     load("/");
     EXPECT_TRUE(comesToRead("loads"));
     web->setMayUseNetwork(false);
@@ -1194,8 +1185,6 @@ TEST_F(WebViews, GoesWhereItMayAndLoadsNothingWithoutTheNetwork) {
     EXPECT_TRUE(comesToRead("loads"));
     hand.tap({100, 70});
     EXPECT_TRUE(comesToRead("touched"));
-    EXPECT_EQ(log->causes["/refused"], WebNavigation::ByPage);
-    EXPECT_EQ(log->causes["/touched"], WebNavigation::Touched);
 }
 
 TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLoginsLast) {

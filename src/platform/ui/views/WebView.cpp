@@ -8,6 +8,7 @@
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/drawing/PaintBitmap.h"
 #include "platform/ui/input/UITouch.h"
+#include "platform/ui/web/PageFile.h"
 #include "platform/ui/web/PageKeyboard.h"
 #include "platform/ui/web/SharedPictures.h"
 #include "platform/ui/web/WebPage.h"
@@ -26,8 +27,7 @@ namespace {
 
 constexpr double EdgeWidth = 20; // points
 constexpr auto TimeOut = std::chrono::seconds(60);
-constexpr double Endless = 1e7;                       // points
-constexpr auto LongestWait = std::chrono::minutes(2); // from a tap until there is a file
+constexpr double Endless = 1e7; // points
 
 // Many servers give a song no name, or that of their script. Then the type tells what it is.
 QString fileNameOf(const QUrl &url, const QString &given, const QString &type) {
@@ -54,10 +54,10 @@ std::optional<WebFailure> obstacleTo(const QUrl &url) {
                                                              : std::nullopt;
 }
 
-WebNavigation causeOf(const QString &word) {
-    return word == u"link"    ? WebNavigation::LinkClicked
-           : word == u"touch" ? WebNavigation::Touched
-                              : WebNavigation::ByPage;
+WebFile fileOf(const QStringList &words) {
+    const QUrl url(words.value(2));
+    return {url, fileNameOf(url, words.value(3), words.value(4)),
+            std::make_shared<PageFile>(words.value(1).toInt())};
 }
 
 } // namespace
@@ -102,14 +102,7 @@ void WebView::tellDelegate(void (WebViewDelegate::*notice)(WebView &)) {
 
 // Loading
 
-bool WebView::mayLoad(const QUrl &url, WebNavigation cause) {
-    const auto delegate = delegate_.lock();
-    return !delegate || delegate->shouldLoad(*this, url, cause);
-}
-
 void WebView::load(const QUrl &url) {
-    if (!mayLoad(url, WebNavigation::Requested))
-        return;
     stop();
     if (!hasPage_)
         url_ = url;
@@ -133,14 +126,18 @@ void WebView::begin() {
     if (const auto obstacle = obstacleTo(url))
         return fail(*obstacle);
     if (!page_) {
-        page_ = std::make_unique<WebPage>(
-            WebPage::Heard{weak(this), [this](const Words &words) { hear(words); }});
+        const auto takeFile = [take = fileTaker_](const Words &words) {
+            if (const auto file = fileOf(words); take)
+                take(file);
+        };
+        page_ =
+            std::make_unique<WebPage>(WebPage::Heard{weak(this), [this](const Words &words) { hear(words); }},
+                                      WebPage::Heard{Unowned, takeFile});
         setMayUseNetwork(mayUseNetwork_);
+        tellRules();
         isRead_ = false;
-        taps_.clear();
     }
     fit();
-    tapHeard({QString()});
     tell("load", {url.toString(QUrl::FullyEncoded), QString::number(lastLoad_)});
     patience_ = RunLoop::after(TimeOut, [this] {
         stop();
@@ -168,6 +165,20 @@ void WebView::lose(WebFailure reason) {
     fail(reason);
 }
 
+void WebView::setFileEndings(const QStringList &endings) {
+    fileEndings_ = endings;
+    tellRules();
+}
+
+void WebView::setFollowsLinks(bool follows) {
+    followsLinks_ = follows;
+    tellRules();
+}
+
+void WebView::tellRules() {
+    tell("rules", QStringList(followsLinks_ ? "links" : "") + fileEndings_);
+}
+
 void WebView::setMayUseNetwork(bool may) {
     mayUseNetwork_ = may;
     tell("network", {may ? "yes" : "no"});
@@ -181,8 +192,7 @@ void WebView::hear(const Words &words) {
         {"started", &WebView::started},    {"arrived", &WebView::arrived}, {"finished", &WebView::finished},
         {"ready", &WebView::finished},     {"failed", &WebView::failed},   {"ended", &WebView::ended},
         {"picture", &WebView::drawn},      {"place", &WebView::placed},    {"content", &WebView::contentTold},
-        {"cursor", &WebView::cursorMoved}, {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
-        {"heard", &WebView::tapHeard},
+        {"cursor", &WebView::cursorMoved}, {"leaves", &WebView::left},     {"refused", &WebView::refused},
     };
     const auto &news = words.first();
     if (const auto listener = listeners.find(news); listener != listeners.end())
@@ -252,7 +262,6 @@ void WebView::arrived(const Words &words) {
     pageOffset_ = {};
     asked_.clear();
     site_ = words.value(1);
-    useTap({});
     tellDelegate(&WebViewDelegate::didArrive);
 }
 
@@ -322,42 +331,14 @@ void WebView::cursorMoved(const Words &words) {
                          words.value(4) == u"secret");
 }
 
-// No page takes a file by itself: each tap brings one at most, to the document that has heard it.
-void WebView::tapHeard(const Words &words) {
-    taps_.push_back({words.value(0), RunLoop::now()});
-}
-
-bool WebView::hasTap(const QString &document) {
-    std::erase_if(taps_, [](const Tap &tap) { return RunLoop::now() - tap.time > LongestWait; });
-    return std::ranges::count(taps_, document, &Tap::document) > 0;
-}
-
-void WebView::useTap(const QString &document) {
-    if (const auto tap = std::ranges::find(taps_, document, &Tap::document); tap != taps_.end())
-        taps_.erase(tap);
-}
-
-void WebView::asksToGo(const Words &words) {
-    const auto number = words.value(0), document = words.value(3);
-    const QUrl url(words.value(2));
-    const auto cause = hasTap(document) ? causeOf(words.value(1)) : WebNavigation::ByPage;
-    const bool may = mayLoad(url, cause) && isWebAddress(url);
-    if (!may && cause != WebNavigation::ByPage)
-        useTap(document);
-    const auto obstacle = may ? obstacleTo(url) : std::nullopt;
-    tell("answer", {number, may && !obstacle ? "yes" : "no"});
-    if (obstacle)
-        fail(*obstacle);
-}
-
-void WebView::reachedFile(const Words &words) {
-    const auto document = words.value(0);
-    if (!hasTap(document))
-        return;
-    useTap(document);
-    const QUrl url(words.value(1));
+void WebView::left(const Words &words) {
     if (const auto delegate = delegate_.lock())
-        delegate->didReachFile(*this, url, fileNameOf(url, words.value(2), words.value(3)));
+        delegate->didLeave(*this, QUrl(words.value(0)), words.value(1) == u"link");
+}
+
+void WebView::refused(const Words &words) {
+    if (const auto obstacle = obstacleTo(QUrl(words.value(0))))
+        fail(*obstacle);
 }
 
 void WebView::asks(WebQuestion question, const QString &number) {

@@ -6,19 +6,12 @@
 #include <QUrl>
 #include <vector>
 
+class IncomingFile;
 class PageKeyboard;
 class SharedPictures;
 class TextEditing;
 class WebPage;
 class WebView;
-
-// Why an address is about to be loaded.
-enum class WebNavigation {
-    Requested,   // by load
-    LinkClicked, // by a tap on a link
-    Touched,     // by a script or a form, for a tap on something else
-    ByPage       // by itself, or into a part of the page
-};
 
 // Why a page isn't there.
 enum class WebFailure {
@@ -50,16 +43,22 @@ struct WebQuestion {
 // month and day with commas between them.
 using WebAnswer = std::function<void(const std::optional<QString> &)>;
 
+// That the user has asked a page for.
+struct WebFile {
+    QUrl url;
+    QString name; // by which the server, or its address, calls it
+    std::shared_ptr<IncomingFile> incoming;
+};
+
 class WebViewDelegate {
 public:
     virtual ~WebViewDelegate() = default;
-    virtual bool shouldLoad(WebView &, const QUrl &, WebNavigation) { return true; }
     virtual void didStartLoad(WebView &) {}
     virtual void didArrive(WebView &) {}     // a page takes the place of the former one, and may never finish
     virtual void didFinishLoad(WebView &) {} // the text is there; pictures follow
     virtual void didFailLoad(WebView &) {}   // see failure; the former page stays if it can
-    // In place of a page there is a file, which the server calls by that name. The user has asked for it.
-    virtual void didReachFile(WebView &, const QUrl &, const QString &name) { Q_UNUSED(name) }
+    // The user has touched what another program is for, as a link to a mail.
+    virtual void didLeave(WebView &, const QUrl &, bool isLink) { Q_UNUSED(isLink) }
     virtual void didAsk(WebView &, const WebQuestion &, const WebAnswer &answer) { answer({}); }
 };
 
@@ -75,6 +74,10 @@ public:
     void init() override;
     void setDelegate(std::weak_ptr<WebViewDelegate> delegate) { delegate_ = std::move(delegate); }
 
+    // These hold from the first load on. A file may come when the view has long gone.
+    void setFileTaker(std::function<void(const WebFile &)> taker) { fileTaker_ = std::move(taker); }
+    void setFileEndings(const QStringList &endings); // of names that tell by themselves that there is one
+    void setFollowsLinks(bool follows);
     void load(const QUrl &url);       // never from a cache
     void stop();                      // nobody is told
     QUrl url() const { return url_; } // of the page that is shown; before the first, of the one on its way
@@ -106,8 +109,8 @@ private:
 
     void tell(const QString &order, const Words &words = {});
     void tellDelegate(void (WebViewDelegate::*notice)(WebView &));
-    [[nodiscard]] bool mayLoad(const QUrl &url, WebNavigation cause);
     void begin();
+    void tellRules();
     void fail(WebFailure reason);
     void lose(WebFailure reason);
 
@@ -122,11 +125,8 @@ private:
     void placed(const Words &words);
     void contentTold(const Words &words);
     void cursorMoved(const Words &words);
-    void tapHeard(const Words &words);
-    void asksToGo(const Words &words);
-    void reachedFile(const Words &words);
-    bool hasTap(const QString &document);
-    void useTap(const QString &document);
+    void left(const Words &words);
+    void refused(const Words &words);
     void asks(WebQuestion question, const QString &number);
     void askUser();
 
@@ -150,12 +150,9 @@ private:
     bool isNew_ = false;     // nobody has heard yet what it says
     bool hasPage_ = false;
     bool mayUseNetwork_ = true;
-
-    struct Tap {
-        QString document; // that has heard it; none for an order to load
-        Milliseconds time;
-    };
-    std::vector<Tap> taps_; // that nothing has come of
+    std::function<void(const WebFile &)> fileTaker_;
+    QStringList fileEndings_;
+    bool followsLinks_ = true;
     WebFailure failure_ = WebFailure::Unreachable;
     Timer patience_;
     mutable bool isRead_ = false; // then the page tells what it says

@@ -29,19 +29,18 @@ public:
             process_->kill();
     }
 
-    int open(WebPage::Heard heard) {
+    int open(WebPage::Heard heard, WebPage::Heard files) {
         rest_ = {};
         if (!process_)
             start();
-        pages_.insert(++lastPage_, std::move(heard));
+        pages_[++lastPage_] = {std::move(heard), std::move(files)};
         return lastPage_;
     }
-    void close(int page) {
-        tell(page, {QStringLiteral("close")});
-        pages_.remove(page);
-        if (pages_.isEmpty())
-            rest_ = RunLoop::after(Rest, [this] { end(); });
+    int openFile(WebPage::Heard heard, int file) {
+        pages_[file] = {std::move(heard), {}};
+        return file;
     }
+    void close(int page) { tell(page, {QStringLiteral("close")}); }
     void tell(int page, QStringList words) {
         if (!process_ || !pages_.contains(page))
             return;
@@ -75,10 +74,22 @@ private:
             for (const auto &word : process_->readLine().trimmed().split(' '))
                 words.append(QString::fromUtf8(QByteArray::fromPercentEncoding(word)));
             isWorking_ = true;
-            if (words.size() > 1)
-                if (const auto heard = pages_.value(words.takeAt(1).toInt()))
-                    heard(words);
+            if (words.size() < 2)
+                continue;
+            const int number = words.takeAt(1).toInt();
+            if (words.first() == u"closed")
+                closed(number);
+            else if (const auto page = pages_.value(number); words.first() == u"file")
+                page.files(words);
+            else
+                page.heard(words);
         }
+    }
+
+    void closed(int page) {
+        pages_.remove(page);
+        if (pages_.isEmpty())
+            rest_ = RunLoop::after(Rest, [this] { end(); });
     }
 
     void end() {
@@ -93,13 +104,16 @@ private:
         if (auto *process = process_.release())
             process->deleteLater(); // it may be the one that is calling
         const QStringList news{isWorking_ ? QStringLiteral("gone") : QStringLiteral("missing")};
-        for (const auto &heard : std::exchange(pages_, {}))
-            heard(news);
+        for (const auto &page : std::exchange(pages_, {}))
+            page.heard(news);
     }
 
     std::unique_ptr<QProcess> process_;
     bool isWorking_ = false; // it has said something
-    QHash<int, WebPage::Heard> pages_;
+    struct Page {
+        WebPage::Heard heard, files;
+    };
+    QHash<int, Page> pages_;
     int lastPage_ = 0;
     Timer rest_;
     Lifetime lifetime_;
@@ -111,7 +125,9 @@ WebProgram &program() {
 
 } // namespace
 
-WebPage::WebPage(Heard heard) : number_(program().open(std::move(heard))) {}
+WebPage::WebPage(Heard heard, Heard files) : number_(program().open(std::move(heard), std::move(files))) {}
+
+WebPage::WebPage(Heard heard, int file) : number_(program().openFile(std::move(heard), file)) {}
 
 WebPage::~WebPage() {
     program().close(number_);

@@ -1,0 +1,35 @@
+#include "platform/ui/web/PageFile.h"
+
+#include "platform/net/DownloadedFiles.h"
+
+PageFile::PageFile(int number)
+    : program_({lifetime_, [this](const QStringList &words) { hear(words); }}, number) {}
+
+// The engine may still write for a moment.
+PageFile::~PageFile() {
+    if (answer_.fileSize < 0 && !path_.isNull())
+        DownloadedFiles::detach(path_);
+}
+
+void PageFile::writeTo(const QString &path, Deferred<const HttpRequest::Answer &> heard) {
+    path_ = path;
+    heard_ = std::move(heard);
+    program_.tell({QStringLiteral("write"), path});
+}
+
+// What comes, the status, the bytes, how many there will be, and by which words their version is known.
+void PageFile::hear(const QStringList &words) {
+    const auto &news = words.first();
+    if (words.size() > 5)
+        answer_ = {.status = words[1].toInt(),
+                   .headers = {{"ETag", words[4].toUtf8()}, {"Last-Modified", words[5].toUtf8()}},
+                   .contentLength = words[3].toLongLong(),
+                   .bytesRead = words[2].toLongLong()};
+    if (news != u"comes")
+        answer_.fileSize = answer_.bytesRead;
+    if (news == u"other")
+        answer_.error = HttpError::NotDownloaded;
+    else if (news != u"comes" && news != u"whole")
+        answer_.error = HttpError::Connection;
+    heard_(answer_);
+}

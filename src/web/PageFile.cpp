@@ -1,0 +1,108 @@
+#include "web/PageFile.h"
+
+#include "web/PageView.h"
+#include "web/Texts.h"
+
+#include <fstream>
+#include <utility>
+
+namespace {
+
+constexpr gint64 NewsInterval = G_USEC_PER_SEC / 5;
+
+std::string headerOf(WebKitURIResponse *response, const char *name) {
+    auto *headers = webkit_uri_response_get_http_headers(response);
+    return textOf(headers ? soup_message_headers_get_one(headers, name) : nullptr);
+}
+
+} // namespace
+
+PageFile::PageFile(std::string number, const std::string &folder)
+    : number_(std::move(number)),
+      link_(folder + "/file" + number_),
+      growingLink_(link_.string() + ".wkdownload") {}
+
+PageFile::~PageFile() {
+    if (!download_)
+        return;
+    g_signal_handlers_disconnect_by_data(download_, this);
+    if (!hasEnded_) // one that has ended brings the engine down
+        webkit_download_cancel(download_);
+    g_object_unref(download_);
+    for (const auto &left : {link_, growingLink_, std::filesystem::path(growingLink_.string() + '~')}) {
+        std::error_code isGone;
+        std::filesystem::remove(left, isGone);
+    }
+}
+
+void PageFile::begin(WebKitDownload *download) {
+    download_ = WEBKIT_DOWNLOAD(g_object_ref(download));
+    on(
+        download, "decide-destination", this,
+        [](WebKitDownload *, char *, PageFile *file) -> gboolean {
+            file->arrive();
+            return TRUE;
+        });
+    on(
+        download, "received-data", this,
+        [](WebKitDownload *, guint64, PageFile *file) {
+            if (g_get_monotonic_time() - file->toldAt_ > NewsInterval)
+                file->tell("comes");
+        });
+    on(
+        download, "failed", this, [](WebKitDownload *, GError *, PageFile *file) { file->end("broken"); });
+    on(download, "finished", this, [](WebKitDownload *, PageFile *file) { file->end("whole"); });
+}
+
+void PageFile::arrive() {
+    hasArrived_ = true;
+    write();
+}
+
+void PageFile::writeTo(const std::string &path) {
+    path_ = path;
+    write();
+}
+
+// The engine would give the growing file another name, and take it away when the line breaks. So it gets a
+// link to the player's.
+void PageFile::write() {
+    if (!hasArrived_ || path_.empty())
+        return;
+    if (textOf(webkit_uri_response_get_mime_type(webkit_download_get_response(download_))) == "text/html") {
+        end("other"); // to log in, as a rule
+        return webkit_download_cancel(download_);
+    }
+    std::error_code failed; // then the engine tells
+    std::filesystem::create_directories(std::filesystem::path(path_).parent_path(), failed);
+    std::ofstream(path_).close();
+    std::filesystem::create_symlink(path_, growingLink_, failed);
+    char *address = g_filename_to_uri(link_.c_str(), nullptr, nullptr);
+    webkit_download_set_allow_overwrite(download_, TRUE);
+    webkit_download_set_destination(download_, address);
+    g_free(address);
+    tell("comes");
+}
+
+void PageFile::end(const char *news) {
+    if (hasEnded_)
+        return; // one that is broken finishes, too
+    std::error_code failed;
+    if (!std::filesystem::is_symlink(link_, failed)) // the engine makes what stands in an address at once
+        std::filesystem::copy_file(link_, path_, std::filesystem::copy_options::overwrite_existing, failed);
+    hasEnded_ = true;
+    tell(news);
+}
+
+void PageFile::tell(const char *news) {
+    toldAt_ = g_get_monotonic_time();
+    auto *response = download_ ? webkit_download_get_response(download_) : nullptr;
+    if (!response)
+        return tellPlayer({news, number_});
+    const bool isPacked = !headerOf(response, "Content-Encoding").empty(); // only for the way
+    tellPlayer({news, number_, std::to_string(webkit_uri_response_get_status_code(response)),
+                std::to_string(webkit_download_get_received_data_length(download_)),
+                std::to_string(isPacked ? 0 : webkit_uri_response_get_content_length(response)),
+                isPacked ? "" : headerOf(response, "ETag"),
+                isPacked ? "" : headerOf(response, "Last-Modified")});
+}
