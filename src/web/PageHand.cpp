@@ -67,6 +67,7 @@ void PageHand::forgetSteps() {
     view_.forgetAnswers();
     steps_.clear();
     isTaking_ = false;
+    tappedAt_ = 0;
 }
 
 void PageHand::takeNext() {
