@@ -81,7 +81,8 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
             .isLink = isLink,
             .isForPage = !isLink && !(isTrusted && isMeant),
             .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
-            .number = ++count_};
+            .number = ++count_,
+            .isAsked = isRedirect || !address.starts_with("http")};
     if (isRedirect) {
         const auto from = std::ranges::find_if(ways_.rbegin(), ways_.rend(), [&](const Way &other) {
             return isLink ? other.isLink : site.empty() || other.document == way.document;
@@ -134,8 +135,12 @@ void PageWays::pass(const std::string &address) {
         way.isPassed |= way.address == address && way.file.empty() && !way.beside;
 }
 
+// The engine tells nobody when it has turned elsewhere before it heard that it may go there.
 std::vector<PageWays::Way> PageWays::passed() {
+    constexpr int MostLooks = 2;
     std::vector<Way> found;
+    for (auto &way : ways_)
+        way.isPassed |= !way.isAsked && !way.beside && way.file.empty() && ++way.looks > MostLooks;
     for (const auto &way : ways_)
         if (way.isPassed && way.canRepeat && !way.document.empty())
             found.push_back(way);
@@ -160,6 +165,9 @@ void PageWays::hearAgain(const std::string &document) {
 }
 
 void PageWays::asks(WebKitWebResource *resource) {
+    const auto address = textOf(webkit_web_resource_get_uri(resource));
+    for (auto &way : ways_)
+        way.isAsked |= way.address == address;
     if (!taps_.empty())
         asked_.emplace_back(WEBKIT_WEB_RESOURCE(g_object_ref(resource)));
 }

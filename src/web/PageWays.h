@@ -21,6 +21,8 @@ public:
         std::string file = {};          // its number, once the player knows of it
         gconstpointer beside = nullptr; // the page: the engine's download, or a window that nobody sees
         bool mayBePage = false;         // there
+        bool isAsked = false;  // its server, by the engine
+        int looks = 0;         // before that
         bool isPassed = false;          // by the engine, for something else
     };
 

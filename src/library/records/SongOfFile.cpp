@@ -63,8 +63,9 @@ ConcreteMediaItem::titleAndPersistentIdFromFilePath(const QString &path) {
     const qsizetype underscore = name.indexOf(u'_');
     bool isNumber = false;
     const qint64 id = name.left(underscore).toLongLong(&isNumber);
-    if (isNumber && id > 0 && underscore > 0 && underscore + 1 < name.size())
-        return {name.mid(underscore + 1), id};
+    constexpr int Unknown = -1; // to the music service, as downloads from elsewhere are
+    if (isNumber && (id > 0 || id == Unknown) && underscore + 1 < name.size())
+        return {name.mid(underscore + 1), std::max<qint64>(id, 0)};
     return {name, 0};
 }
 
