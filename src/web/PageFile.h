@@ -17,6 +17,7 @@ public:
     void begin(WebKitDownload *download); // the engine has asked for it
     void arrive();                        // there is an answer
     void writeTo(const std::string &path);
+    void lose() { end("broken"); } // with the engine's network
 
 private:
     void write();

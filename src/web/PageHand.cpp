@@ -76,6 +76,8 @@ void PageHand::takeNext() {
     isTaking_ = true;
     const auto take = [this] {
         isTaking_ = false;
+        if (ways_.isSending())
+            return;
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());
             steps_.pop_front();

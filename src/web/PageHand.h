@@ -21,7 +21,8 @@ public:
     void leave();          // what is typed is for others
 
     void add(std::function<void()> step) { add(Step{std::move(step)}); }
-    void forgetSteps(); // they were meant for the former page
+    void goOn() { takeNext(); } // after what is sent off has been answered
+    void forgetSteps();         // they were meant for the former page
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something
     [[nodiscard]] gint64 touched() const { return touched_; }

@@ -24,14 +24,12 @@ bool isWeb(const std::string &address) {
 }
 
 // The engine would play a sound, and show much that is offered.
-bool isFile(WebKitResponsePolicyDecision *decision) {
-    auto *response = webkit_response_policy_decision_get_response(decision);
+bool isFile(WebKitURIResponse *response) {
     auto *headers = webkit_uri_response_get_http_headers(response);
     const auto type = textOf(webkit_uri_response_get_mime_type(response)),
                offer =
                    textOf(headers ? soup_message_headers_get_one(headers, "Content-Disposition") : nullptr);
-    return type.starts_with("audio/") || type.starts_with("video/") || offer.starts_with("attachment") ||
-           !webkit_response_policy_decision_is_mime_type_supported(decision);
+    return type.starts_with("audio/") || type.starts_with("video/") || offer.starts_with("attachment");
 }
 
 Owned<WebKitURIRequest> requestOf(const PageWays::Way &way) {
@@ -192,13 +190,13 @@ GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
 }
 
 // There is but one, which goes there once the tap is over: it may have hit a link, too.
-void PageNavigation::openWindow(WebKitNavigationAction *action) {
+void PageNavigation::openWindow(WebKitNavigationAction *action, bool isLate) {
     const auto address = addressOf(action);
     auto way = ways_.wayOf(action);
     if (!way || address.starts_with("about:") || isOwn(address))
         return;
-    hand_.add([this, way = *way]() mutable {
-        if (!way.isLink && ways_.isBesideLink(way))
+    hand_.add([this, way = *way, isLate]() mutable {
+        if (!way.isLink && !isLate && ways_.isBesideLink(way))
             return;
         if (isNamedSong(way.address) && ways_.takeFile(way)) {
             way.file = offer(way.address);
@@ -235,7 +233,8 @@ bool PageNavigation::decideInWindow(WebKitWebView *window, WebKitPolicyDecision 
         (way->file.empty() ? webkit_policy_decision_use : webkit_policy_decision_download)(decision);
     } else {
         openWindow(webkit_navigation_policy_decision_get_navigation_action(
-            WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
+                       WEBKIT_NAVIGATION_POLICY_DECISION(decision)),
+                   true);
         webkit_policy_decision_ignore(decision);
     }
     return true;
@@ -245,7 +244,9 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
     const auto address =
         textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision)));
     auto way = window ? ways_.end(window) : ways_.end(address);
-    if (!isFile(decision)) {
+    hand_.goOn();
+    auto *response = webkit_response_policy_decision_get_response(decision);
+    if (webkit_response_policy_decision_is_mime_type_supported(decision) && !isFile(response)) {
         if (window && way && way->mayBePage)
             goOn(*way);
         if (window)
@@ -256,7 +257,6 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
         way && (!way->isForPage || webkit_response_policy_decision_is_main_frame_main_resource(decision)) &&
         ways_.takeFile(*way);
     if (isWanted) {
-        auto *response = webkit_response_policy_decision_get_response(decision);
         way->address = address;
         way->beside = nullptr;
         way->file = offer(beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
@@ -273,6 +273,15 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
 void PageNavigation::look() {
     for (auto &way : ways_.passed())
         lookBeside(std::move(way));
+    hand_.goOn();
+}
+
+void PageNavigation::askAgain() {
+    for (auto &way : ways_.lost())
+        if (mayTryAgain(way))
+            lookBeside(way, way.mayBePage);
+        else
+            view_.say("failed");
 }
 
 void PageNavigation::lookBeside(Way way, bool mayBePage) {
@@ -335,9 +344,9 @@ bool PageNavigation::downloadBegan(WebKitDownload *download) {
 
 bool PageNavigation::downloadArrived(WebKitDownload *download, const char *name) {
     const auto way = ways_.end(download);
+    auto *response = webkit_download_get_response(download);
     if (!way || !ways_.takeFile(*way))
         return false;
-    auto *response = webkit_download_get_response(download);
     const auto number = offer(beginningOf(webkit_uri_response_get_uri(response), LongestAddress), name,
                               textOf(webkit_uri_response_get_mime_type(response)));
     auto &file = *view_.engine().files.at(number);

@@ -25,6 +25,7 @@ public:
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     GtkWidget *create(WebKitNavigationAction *action); // a window
     void look();                                       // now and then
+    void askAgain();                                   // for what the engine has lost beside the page
     bool repeat(const std::string &address);           // after a fault of the engine. False: no more
     [[nodiscard]] bool hasWindow(gconstpointer view) const;
     bool downloadBegan(WebKitDownload *download);                     // false: it isn't the player's yet
@@ -39,7 +40,7 @@ private:
     bool mayGo(const std::string &address, const std::optional<Way> &way);
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision, gconstpointer window = nullptr);
-    void openWindow(WebKitNavigationAction *action);
+    void openWindow(WebKitNavigationAction *action, bool isLate = false);
     GtkWidget *makeWindow();
     bool decideInWindow(WebKitWebView *window, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     void lookBeside(Way way, bool mayBePage = false);

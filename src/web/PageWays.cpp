@@ -140,12 +140,19 @@ std::vector<PageWays::Way> PageWays::passed() {
     constexpr int MostLooks = 2;
     std::vector<Way> found;
     for (auto &way : ways_)
-        way.isPassed |= !way.isAsked && !way.beside && way.file.empty() && ++way.looks > MostLooks;
+        way.isPassed |= !way.isAsked && !way.beside && way.file.empty() && way.looks > MostLooks, ++way.looks;
     for (const auto &way : ways_)
         if (way.isPassed && way.canRepeat && !way.document.empty())
             found.push_back(way);
     std::erase_if(ways_, &Way::isPassed);
     return found;
+}
+
+std::vector<PageWays::Way> PageWays::lost() {
+    const auto found = std::ranges::stable_partition(ways_, [](const Way &way) { return !way.beside; });
+    std::vector<Way> lost(found.begin(), found.end());
+    ways_.erase(found.begin(), found.end());
+    return lost;
 }
 
 std::vector<PageWays::Way> PageWays::leave() {
@@ -156,6 +163,13 @@ std::vector<PageWays::Way> PageWays::leave() {
     distrusted_.clear();
     ++pages_;
     return passed();
+}
+
+bool PageWays::isSending() const {
+    constexpr int MostLooks = 6;
+    return std::ranges::any_of(ways_, [](const Way &way) {
+        return !way.canRepeat && !way.beside && way.file.empty() && way.looks < MostLooks;
+    });
 }
 
 void PageWays::hearAgain(const std::string &document) {

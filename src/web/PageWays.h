@@ -21,8 +21,8 @@ public:
         std::string file = {};          // its number, once the player knows of it
         gconstpointer beside = nullptr; // the page: the engine's download, or a window that nobody sees
         bool mayBePage = false;         // there
-        bool isAsked = false;  // its server, by the engine
-        int looks = 0;         // before that
+        bool isAsked = false;           // its server, by the engine
+        int looks = 0;                  // since it was begun
         bool isPassed = false;          // by the engine, for something else
     };
 
@@ -45,7 +45,10 @@ public:
     std::optional<Way> end(gconstpointer beside);
     void pass(const std::string &address); // without an answer
     std::vector<Way> passed();             // and still wanted
+    std::vector<Way> lost();               // beside the page
     std::vector<Way> leave();              // the same, for another page
+    // It can't be asked for again, so the next tap waits for the answer, but not for long.
+    [[nodiscard]] bool isSending() const;
     void stop() { ways_.clear(); }
     void hearAgain(const std::string &document); // of the same tap
 

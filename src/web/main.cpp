@@ -163,7 +163,19 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
     return G_SOURCE_REMOVE;
 }
 
-gboolean watchPages(gpointer) {
+// Now and then the engine loses all that is on its way, as 2.52 does when a page gives up a request.
+void watchNetwork(PageEngine &engine) {
+    static PageWatch watch;
+    if (!watch.hasLostNetwork())
+        return;
+    for (const auto &[number, file] : engine.files)
+        file->lose();
+    for (const auto &[number, page] : pages)
+        page->navigation().askAgain();
+}
+
+gboolean watchPages(gpointer engine) {
+    watchNetwork(*static_cast<PageEngine *>(engine));
     for (const auto &[number, page] : pages)
         page->look();
     endPages();
@@ -245,7 +257,7 @@ int main(int argc, char **argv) {
     PageEngine engine{makeContext(storage), makeFilter(storage), storage.folder()};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
                    &engine);
-    g_timeout_add(WatchInterval, watchPages, nullptr);
+    g_timeout_add(WatchInterval, watchPages, &engine);
     g_timeout_add_seconds(StorageInterval, watchStorage, &storage);
     gtk_main();
     std::raise(SIGHUP); // and no longer
