@@ -145,6 +145,17 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     if (isSong && way && ways_.takeFile(*way))
         way->file = offer(address);
     const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : mayGo(address, way);
+    if (mayLoad && !isSong && way && way->canRepeat && !way->isAsked && ways_.asksForOthers(*way)) {
+        // The engine would give up the rest.
+        const std::shared_ptr<WebKitPolicyDecision> kept(
+            WEBKIT_POLICY_DECISION(g_object_ref(decision)),
+            [](WebKitPolicyDecision *unanswered) {
+                webkit_policy_decision_ignore(unanswered);
+                g_object_unref(unanswered);
+            });
+        lookBeside(*way, [kept] { webkit_policy_decision_use(kept.get()); });
+        return true;
+    }
     if (mayLoad && way)
         ways_.begin(*way);
     (!mayLoad ? webkit_policy_decision_ignore
@@ -164,11 +175,7 @@ bool PageNavigation::mayGo(const std::string &address, const std::optional<Way> 
         view_.say("refused", {address});
     if (!view_.mayUseNetwork())
         return false;
-    // The engine would give up what the page asks for another tap.
-    const bool isInTheWay = way && way->canRepeat && ways_.asksForOthers(*way);
-    if (isInTheWay)
-        lookBeside(*way, true);
-    return !isInTheWay;
+    return true;
 }
 
 GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
@@ -183,7 +190,7 @@ GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
     auto *window = way && mayGo(address, way) ? makeWindow() : nullptr;
     if (window) {
         way->beside = window;
-        way->mayBePage = true;
+        way->showPage = [this, way = *way] { load(way); };
         ways_.begin(*way);
     }
     return window;
@@ -202,7 +209,8 @@ void PageNavigation::openWindow(WebKitNavigationAction *action, bool isLate) {
             way.file = offer(way.address);
             lookBeside(way);
         } else if (mayGo(way.address, way)) {
-            load(way);
+            const auto show = [this, way] { load(way); };
+            ways_.asksForOthers(way) ? lookBeside(way, show) : show();
         }
     });
 }
@@ -247,8 +255,8 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
     hand_.goOn();
     auto *response = webkit_response_policy_decision_get_response(decision);
     if (webkit_response_policy_decision_is_mime_type_supported(decision) && !isFile(response)) {
-        if (window && way && way->mayBePage)
-            goOn(*way);
+        if (window && way && way->showPage)
+            way->showPage();
         if (window)
             webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
         return window;
@@ -279,27 +287,19 @@ void PageNavigation::look() {
 void PageNavigation::askAgain() {
     for (auto &way : ways_.lost())
         if (mayTryAgain(way))
-            lookBeside(way, way.mayBePage);
+            lookBeside(way, way.showPage);
         else
             view_.say("failed");
 }
 
-void PageNavigation::lookBeside(Way way, bool mayBePage) {
+void PageNavigation::lookBeside(Way way, std::function<void()> showPage) {
     auto *window = makeWindow();
     const auto request = requestOf(way);
     way.beside = window;
-    way.mayBePage = mayBePage;
+    way.showPage = std::move(showPage);
     way.isPassed = false;
     ways_.begin(std::move(way));
     webkit_web_view_load_request(WEBKIT_WEB_VIEW(window), request.get());
-}
-
-// Where the page itself, or one of its frames, has wanted to go.
-void PageNavigation::goOn(const Way &way) {
-    wanted_ = way.address;
-    char *address = g_uri_escape_string(way.address.c_str(), nullptr, FALSE);
-    view_.run("goOn('" + std::string(address) + "')");
-    g_free(address);
 }
 
 bool PageNavigation::repeat(const std::string &address) {

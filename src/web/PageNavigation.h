@@ -43,8 +43,7 @@ private:
     void openWindow(WebKitNavigationAction *action, bool isLate = false);
     GtkWidget *makeWindow();
     bool decideInWindow(WebKitWebView *window, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
-    void lookBeside(Way way, bool mayBePage = false);
-    void goOn(const Way &way);
+    void lookBeside(Way way, std::function<void()> showPage = {});
     // To the player, who then knows it by that number.
     std::string offer(const std::string &address, const char *name = "", const std::string &type = {});
 

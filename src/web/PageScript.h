@@ -246,14 +246,7 @@ if (self == top && !opener)
         tell('ready', '');
     });
 
-// The page itself, or one of its frames, to where that has wanted to go.
-function goOn(escaped) {
-    const address = decodeURIComponent(escaped);
-    const frame = [...document.querySelectorAll('iframe, frame')].find(({src}) => src == address);
-    (frame?.contentWindow ?? self).location = address;
-}
-
-Object.assign(self, {tell, hear, placeOf, goOn}); // for the player
+Object.assign(self, {tell, hear, placeOf}); // for the player
 })())js";
 
 // Runs in the world of the page itself. Here the engine plays nothing, and takes a page's player for an

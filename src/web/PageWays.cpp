@@ -140,7 +140,7 @@ std::vector<PageWays::Way> PageWays::passed() {
     constexpr int MostLooks = 2;
     std::vector<Way> found;
     for (auto &way : ways_)
-        way.isPassed |= !way.isAsked && !way.beside && way.file.empty() && way.looks > MostLooks, ++way.looks;
+        way.isPassed |= !way.isAsked && !way.beside && way.looks > MostLooks, ++way.looks;
     for (const auto &way : ways_)
         if (way.isPassed && way.canRepeat && !way.document.empty())
             found.push_back(way);

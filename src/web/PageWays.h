@@ -16,14 +16,14 @@ public:
         bool isLink = false;    // that the user has hit
         bool isForPage = false; // a file in a part of it wasn't asked for
         bool canRepeat = true;
-        int number = 0;                 // in the order in which they were asked for
-        int tries = 0;                  // after a fault of the engine
-        std::string file = {};          // its number, once the player knows of it
-        gconstpointer beside = nullptr; // the page: the engine's download, or a window that nobody sees
-        bool mayBePage = false;         // there
-        bool isAsked = false;           // its server, by the engine
-        int looks = 0;                  // since it was begun
-        bool isPassed = false;          // by the engine, for something else
+        int number = 0;                      // in the order in which they were asked for
+        int tries = 0;                       // after a fault of the engine
+        std::string file = {};               // its number, once the player knows of it
+        gconstpointer beside = nullptr;      // the page: the engine's download, or a window that nobody sees
+        std::function<void()> showPage = {}; // in case there is one
+        bool isAsked = false;                // its server, by the engine
+        int looks = 0;                       // since it was begun
+        bool isPassed = false;               // by the engine, for something else
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
