@@ -400,6 +400,7 @@ TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
 
     const std::pair<const char *, std::pair<const char *, int>> names[] = {
         {"/a/4711_Hello World.mp3", {"Hello World", 4711}},
+        {"-1_雨天.mp3", {"雨天", 0}}, // a download from elsewhere
         {"0_abc.mp3", {"0_abc", 0}},
         {"12a_b.mp3", {"12a_b", 0}},
         {"12_.mp3", {"12_", 0}}};

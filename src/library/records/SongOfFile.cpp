@@ -9,6 +9,7 @@
 #include "platform/core/RunLoop.h"
 
 #include <QFileInfo>
+#include <algorithm>
 
 namespace {
 

@@ -45,6 +45,8 @@ bool isNamedLikeADownload(const QString &file) {
     constexpr qint64 SmallestId = 10'000;
     if (QFileInfo(file).path() != downloadDirectory())
         return false;
+    if (QFileInfo(file).fileName().startsWith(u"-1_")) // from elsewhere
+        return true;
     const auto [title, id] = ConcreteMediaItem::titleAndPersistentIdFromFilePath(file);
     return id >= SmallestId && !isDay(id) &&
            std::ranges::any_of(title, [](QChar character) { return character.isLetter(); });
