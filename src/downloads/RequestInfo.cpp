@@ -54,6 +54,7 @@ int RequestInfo::songId() const {
 void RequestInfo::moveTo(const RequestInfo &fresh) {
     urlString = fresh.urlString;
     listedLength = fresh.listedLength;
+    incoming = fresh.incoming;
 }
 
 QString RequestInfo::fileName() const {

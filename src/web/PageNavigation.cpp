@@ -83,6 +83,7 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     } else if (event == WEBKIT_LOAD_COMMITTED) {
         for (auto &way : ways_.leave())
             lookBeside(std::move(way));
+        std::erase_if(windows_, [this](const auto &window) { return !ways_.find(window.get()); });
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
         const auto address = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
         view_.say("arrived", {address, siteNameOf(address)});
@@ -146,7 +147,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         way->file = offer(address);
     const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : mayGo(address, way);
     if (mayLoad && !isSong && way && way->canRepeat && !way->isAsked && ways_.asksForOthers(*way)) {
-        // The engine would give up the rest.
+        // The engine would give up the rest. One that is never answered has an end, too.
         const std::shared_ptr<WebKitPolicyDecision> kept(
             WEBKIT_POLICY_DECISION(g_object_ref(decision)),
             [](WebKitPolicyDecision *unanswered) {
@@ -173,9 +174,7 @@ bool PageNavigation::mayGo(const std::string &address, const std::optional<Way> 
         return false;
     if (!view_.mayUseNetwork() && way)
         view_.say("refused", {address});
-    if (!view_.mayUseNetwork())
-        return false;
-    return true;
+    return view_.mayUseNetwork();
 }
 
 GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
@@ -262,7 +261,9 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
         return window;
     }
     const bool isWanted =
-        way && (!way->isForPage || webkit_response_policy_decision_is_main_frame_main_resource(decision)) &&
+        way &&
+        (!way->isForPage ||
+         (!window && webkit_response_policy_decision_is_main_frame_main_resource(decision))) &&
         ways_.takeFile(*way);
     if (isWanted) {
         way->address = address;

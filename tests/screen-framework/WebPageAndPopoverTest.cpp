@@ -165,14 +165,18 @@ TEST_F(WebPageScreen, SongsThatOnlyThePageMayFetchComeByItsOwnRequest) {
     };
     open("x");
     const std::string links[] = {
-        "<a href='/0/Anna-Song.mp3'>song</a>", "<a href='/1/get?id=5'>song</a>",
-        "<a href='/2/get?id=5' download>song</a>", "<a href='/3/get?id=5' target=_blank>song</a>",
-        "<form method=post action='/4/get'><button name=id value=5>song</button></form>"};
+        "<a href='/0/Anna-Song.mp3'>song</a>",
+        "<a href='/1/get?id=5'>song</a>",
+        "<a href='/2/get?id=5' download>song</a>",
+        "<a href='/3/get?id=5' target=_blank>song</a>",
+        "<form method=post action='/4/get'><button name=id value=5>song</button></form>",
+        "<b onclick=\"fetch('/5/get?id=5').then(answer => answer.blob()).then(own => "
+        "Object.assign(document.createElement('a'), {href: URL.createObjectURL(own), "
+        "download: 'Anna-Own.mp3'}).click())\">song</b>"};
     for (int row = 0; const auto &link : links) {
         SCOPED_TRACE(link);
-        int asked = 0;
         const auto path = '/' + std::to_string(row) + (row == 0 ? "/Anna-Song.mp3" : "/get");
-        server.answer(path, [&](const LocalServer::Request &request) {
+        server.answer(path, [=, asked = 0](const LocalServer::Request &request) mutable {
             return ++asked == 1 && isFromPage(request)
                        ? LocalServer::Answer{.body = song, .headers = {{"Content-Type", "audio/mpeg"}}}
                        : LocalServer::Answer{.status = 403};
@@ -184,7 +188,9 @@ TEST_F(WebPageScreen, SongsThatOnlyThePageMayFetchComeByItsOwnRequest) {
         stage.hand.tap(inWindow({10, 10}));
         ++row;
         EXPECT_TRUE(until([&] { return arrived().size() == row; }));
-        EXPECT_EQ(asked, 1);
+        EXPECT_EQ(std::ranges::count_if(server.requests(),
+                                        [&](const auto &request) { return request.path.starts_with(path); }),
+                  1);
         stage.hand.wait(1000); // or the next tap would be the second of two
     }
     for (const auto &file : arrived())
@@ -204,6 +210,23 @@ TEST_F(WebPageScreen, ATappedSongComesThoughThePageIsClosedBeforeItsServerAnswer
     stage.settle();
     server.release();
     EXPECT_TRUE(until([&] { return arrived().size() == 1; }));
+}
+
+TEST_F(WebPageScreen, ASongThatWasRefusedComesWhenItIsTappedAgainAfterALogIn) {
+    const auto sound = readFile(testAudioPath("mp3-320-48000.mp3"));
+    const std::string song(sound.begin(), sound.end());
+    server.answer("/Anna-Song.mp3", [song, asked = 0](const LocalServer::Request &) mutable {
+        return ++asked == 1 ? LocalServer::Answer{.status = 403} : LocalServer::Answer{.body = song};
+    });
+    open("Anna-Song.mp3");
+    tapLink();
+    ASSERT_TRUE(until([&] { return !downloads().isEmpty() && !downloads()[0]->isUnderWay(); }));
+    stage.hand.wait(1000);
+    EXPECT_TRUE(until([&] {
+        tapLink();
+        stage.hand.wait(1000);
+        return arrived().size() == 1;
+    }));
 }
 
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {

@@ -27,7 +27,8 @@ void PageFile::hear(const QStringList &words) {
                    .bytesRead = words[2].toLongLong()};
     if (news != u"comes")
         answer_.fileSize = answer_.bytesRead;
-    if (news == u"other")
+    constexpr int Refusing = 400;
+    if (news == u"other" || answer_.status >= Refusing)
         answer_.error = HttpError::NotDownloaded;
     else if (news != u"comes" && news != u"whole")
         answer_.error = HttpError::Connection;
