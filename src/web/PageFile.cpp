@@ -69,10 +69,6 @@ void PageFile::writeTo(const std::string &path) {
 void PageFile::write() {
     if (!hasArrived_ || path_.empty())
         return;
-    if (textOf(webkit_uri_response_get_mime_type(webkit_download_get_response(download_))) == "text/html") {
-        end("other"); // to log in, as a rule
-        return webkit_download_cancel(download_);
-    }
     std::error_code failed; // then the engine tells
     std::filesystem::create_directories(std::filesystem::path(path_).parent_path(), failed);
     std::ofstream(path_).close();

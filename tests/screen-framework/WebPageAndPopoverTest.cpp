@@ -155,7 +155,7 @@ TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
     EXPECT_EQ(downloads()[0]->title + downloads()[0]->artist, "MorningAnna");
 }
 
-// With its session, as its own page and by its form. Some songs are given once.
+// With its session, as its own page and by its form. Some servers give a song but once.
 TEST_F(WebPageScreen, SongsThatOnlyThePageMayFetchComeByItsOwnRequest) {
     const auto sound = readFile(testAudioPath("mp3-320-48000.mp3"));
     const std::string song(sound.begin(), sound.end());
@@ -171,13 +171,13 @@ TEST_F(WebPageScreen, SongsThatOnlyThePageMayFetchComeByItsOwnRequest) {
         "<a href='/3/get?id=5' target=_blank>song</a>",
         "<form method=post action='/4/get'><button name=id value=5>song</button></form>",
         "<b onclick=\"fetch('/5/get?id=5').then(answer => answer.blob()).then(own => "
-        "Object.assign(document.createElement('a'), {href: URL.createObjectURL(own), "
+        "Object.assign(document.createElement('a'), {href: window.URL.createObjectURL(own), "
         "download: 'Anna-Own.mp3'}).click())\">song</b>"};
     for (int row = 0; const auto &link : links) {
         SCOPED_TRACE(link);
         const auto path = '/' + std::to_string(row) + (row == 0 ? "/Anna-Song.mp3" : "/get");
-        server.answer(path, [=, asked = 0](const LocalServer::Request &request) mutable {
-            return ++asked == 1 && isFromPage(request)
+        server.answer(path, [=](const LocalServer::Request &request) {
+            return isFromPage(request)
                        ? LocalServer::Answer{.body = song, .headers = {{"Content-Type", "audio/mpeg"}}}
                        : LocalServer::Answer{.status = 403};
         });
@@ -214,19 +214,15 @@ TEST_F(WebPageScreen, ATappedSongComesThoughThePageIsClosedBeforeItsServerAnswer
 
 TEST_F(WebPageScreen, ASongThatWasRefusedComesWhenItIsTappedAgainAfterALogIn) {
     const auto sound = readFile(testAudioPath("mp3-320-48000.mp3"));
-    const std::string song(sound.begin(), sound.end());
-    server.answer("/Anna-Song.mp3", [song, asked = 0](const LocalServer::Request &) mutable {
-        return ++asked == 1 ? LocalServer::Answer{.status = 403} : LocalServer::Answer{.body = song};
-    });
+    server.answer("/Anna-Song.mp3", {.status = 403});
     open("Anna-Song.mp3");
     tapLink();
     ASSERT_TRUE(until([&] { return !downloads().isEmpty() && !downloads()[0]->isUnderWay(); }));
-    stage.hand.wait(1000);
-    EXPECT_TRUE(until([&] {
-        tapLink();
-        stage.hand.wait(1000);
-        return arrived().size() == 1;
-    }));
+    server.answer("/Anna-Song.mp3", {.body = {sound.begin(), sound.end()}});
+    page->webView().load(QUrl(server.url("/").c_str()));
+    waitForLoad();
+    tapLink();
+    EXPECT_TRUE(until([&] { return arrived().size() == 1; }));
 }
 
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {

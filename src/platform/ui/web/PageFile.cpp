@@ -19,16 +19,16 @@ void PageFile::writeTo(const QString &path, Deferred<const HttpRequest::Answer &
 
 // What comes, the status, the bytes, how many there will be, and by which words their version is known.
 void PageFile::hear(const QStringList &words) {
+    constexpr int Refusing = 400; // and above
     const auto &news = words.first();
-    if (words.size() > 5)
+    if (words.size() > 1) // else the engine has gone
         answer_ = {.status = words[1].toInt(),
-                   .headers = {{"ETag", words[4].toUtf8()}, {"Last-Modified", words[5].toUtf8()}},
-                   .contentLength = words[3].toLongLong(),
-                   .bytesRead = words[2].toLongLong()};
+                   .headers = {{"ETag", words.value(4).toUtf8()}, {"Last-Modified", words.value(5).toUtf8()}},
+                   .contentLength = words.value(3).toLongLong(),
+                   .bytesRead = words.value(2).toLongLong()};
     if (news != u"comes")
         answer_.fileSize = answer_.bytesRead;
-    constexpr int Refusing = 400;
-    if (news == u"other" || answer_.status >= Refusing)
+    if (answer_.status >= Refusing)
         answer_.error = HttpError::NotDownloaded;
     else if (news != u"comes" && news != u"whole")
         answer_.error = HttpError::Connection;
