@@ -146,7 +146,8 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     if (isSong && way && ways_.takeFile(*way))
         way->file = offer(address);
     const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : mayGo(address, way);
-    if (mayLoad && !isSong && way && way->canRepeat && !way->isAsked && ways_.asksForOthers(*way)) {
+    if (mayLoad && !isSong && way && way->canRepeat && !way->isAsked && !way->isForPage &&
+        ways_.asksForOthers(*way)) {
         // The engine would give up the rest. One that is never answered has an end, too.
         const std::shared_ptr<WebKitPolicyDecision> kept(
             WEBKIT_POLICY_DECISION(g_object_ref(decision)),

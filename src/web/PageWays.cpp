@@ -136,7 +136,7 @@ void PageWays::pass(const std::string &address) {
 }
 
 // The engine tells nobody when it has turned elsewhere before it heard that it may go there.
-std::vector<PageWays::Way> PageWays::passed() {
+std::vector<PageWays::Way> PageWays::passed(bool isLeaving) {
     constexpr int MostLooks = 2;
     std::vector<Way> found;
     for (auto &way : ways_)
@@ -144,6 +144,8 @@ std::vector<PageWays::Way> PageWays::passed() {
     for (const auto &way : ways_)
         if (way.isPassed && way.canRepeat && !way.document.empty())
             found.push_back(way);
+    for (auto &way : found)
+        way.isForPage &= isLeaving; // else it was the page itself that went there
     std::erase_if(ways_, &Way::isPassed);
     return found;
 }
@@ -162,7 +164,7 @@ std::vector<PageWays::Way> PageWays::leave() {
     askedBefore_ = 0;
     distrusted_.clear();
     ++pages_;
-    return passed();
+    return passed(true);
 }
 
 bool PageWays::isSending() const {

@@ -43,10 +43,10 @@ public:
     // There is something, or nothing more to wait for.
     std::optional<Way> end(const std::string &address, bool isFile = false);
     std::optional<Way> end(gconstpointer beside);
-    void pass(const std::string &address); // without an answer
-    std::vector<Way> passed();             // and still wanted
-    std::vector<Way> lost();               // beside the page
-    std::vector<Way> leave();              // the same, for another page
+    void pass(const std::string &address);           // without an answer
+    std::vector<Way> passed(bool isLeaving = false); // and still wanted
+    std::vector<Way> lost();                         // beside the page
+    std::vector<Way> leave();                        // the same, for another page
     // It can't be asked for again, so the next tap waits for the answer, but not for long.
     [[nodiscard]] bool isSending() const;
     void stop() { ways_.clear(); }
