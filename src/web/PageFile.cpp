@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr gint64 NewsInterval = G_USEC_PER_SEC / 5;
-
 std::string headerOf(WebKitURIResponse *response, const char *name) {
     auto *headers = webkit_uri_response_get_http_headers(response);
     return textOf(headers ? soup_message_headers_get_one(headers, name) : nullptr);
@@ -44,12 +42,6 @@ void PageFile::begin(WebKitDownload *download) {
             return TRUE;
         });
     on(
-        download, "received-data", this,
-        [](WebKitDownload *, guint64, PageFile *file) {
-            if (g_get_monotonic_time() - file->toldAt_ > NewsInterval)
-                file->tell("comes");
-        });
-    on(
         download, "failed", this, [](WebKitDownload *, GError *, PageFile *file) { file->end("broken"); });
     on(download, "finished", this, [](WebKitDownload *, PageFile *file) { file->end("whole"); });
 }
@@ -80,6 +72,11 @@ void PageFile::write() {
     tell("comes");
 }
 
+void PageFile::look() {
+    if (download_ && webkit_download_get_received_data_length(download_) != told_)
+        tell("comes");
+}
+
 void PageFile::end(const char *news) {
     if (hasEnded_)
         return; // one that is broken finishes, too
@@ -91,14 +88,13 @@ void PageFile::end(const char *news) {
 }
 
 void PageFile::tell(const char *news) {
-    toldAt_ = g_get_monotonic_time();
     auto *response = download_ ? webkit_download_get_response(download_) : nullptr;
     if (!response)
         return tellPlayer({news, number_});
+    told_ = webkit_download_get_received_data_length(download_);
     const bool isPacked = !headerOf(response, "Content-Encoding").empty(); // only for the way
-    tellPlayer({news, number_, std::to_string(webkit_uri_response_get_status_code(response)),
-                std::to_string(webkit_download_get_received_data_length(download_)),
-                std::to_string(isPacked ? 0 : webkit_uri_response_get_content_length(response)),
-                isPacked ? "" : headerOf(response, "ETag"),
-                isPacked ? "" : headerOf(response, "Last-Modified")});
+    tellPlayer(
+        {news, number_, std::to_string(webkit_uri_response_get_status_code(response)), std::to_string(told_),
+         std::to_string(isPacked ? 0 : webkit_uri_response_get_content_length(response)),
+         isPacked ? "" : headerOf(response, "ETag"), isPacked ? "" : headerOf(response, "Last-Modified")});
 }

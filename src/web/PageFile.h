@@ -17,6 +17,7 @@ public:
     void begin(WebKitDownload *download); // the engine has asked for it
     void arrive();                        // there is an answer
     void writeTo(const std::string &path);
+    void look();                   // how far it has come
     void lose() { end("broken"); } // with the engine's network
 
 private:
@@ -29,5 +30,5 @@ private:
     std::string path_;
     WebKitDownload *download_ = nullptr;
     bool hasArrived_ = false, hasEnded_ = false;
-    gint64 toldAt_ = 0;
+    guint64 told_ = 0; // bytes
 };

@@ -174,8 +174,11 @@ void watchNetwork(PageEngine &engine) {
         page->navigation().askAgain();
 }
 
-gboolean watchPages(gpointer engine) {
-    watchNetwork(*static_cast<PageEngine *>(engine));
+gboolean watchPages(gpointer data) {
+    auto &engine = *static_cast<PageEngine *>(data);
+    watchNetwork(engine);
+    for (const auto &[number, file] : engine.files)
+        file->look();
     for (const auto &[number, page] : pages)
         page->look();
     endPages();

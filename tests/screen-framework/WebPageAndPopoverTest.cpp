@@ -152,7 +152,17 @@ TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
     tapLink();
     ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));
     EXPECT_EQ(downloads()[0]->urlString.toStdString(), server.url("/get?id=5"));
-    EXPECT_EQ(downloads()[0]->title + downloads()[0]->artist, "MorningAnna");
+    const auto song = downloads()[0];
+    EXPECT_EQ(song->title + song->artist, "MorningAnna");
+
+    ASSERT_TRUE(until([&] { return song->downloadedFileSize > 0; }));
+    auto &queue = DownloadQueue::shared();
+    queue.pauseRequest(*song, DownloadPriority::User);
+    queue.resumeRequest(*song, DownloadPriority::User);
+    EXPECT_TRUE(until([&] {
+        return std::ranges::any_of(server.requests(),
+                                   [](const auto &request) { return request.headers.contains("range"); });
+    }));
 }
 
 // With its session, as its own page and by its form. Some servers give a song but once.

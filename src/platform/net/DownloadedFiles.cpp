@@ -34,7 +34,7 @@ void DownloadedFiles::detach(const QString &path) {
     HttpNetwork::run([path](HttpConnections &) {
         constexpr qint64 Piece = 1 << 20;
         QFile old(path), fresh(path);
-        if (old.open(QFile::ReadOnly) && old.remove() && fresh.open(QFile::WriteOnly))
+        if (old.open(QFile::ReadOnly) && QFile::remove(path) && fresh.open(QFile::WriteOnly))
             for (QByteArray bytes; !(bytes = old.read(Piece)).isEmpty() && fresh.write(bytes) > 0;)
                 ;
     });
