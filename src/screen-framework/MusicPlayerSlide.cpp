@@ -163,16 +163,17 @@ void MusicPlayerSlide::slideOut(std::optional<double> velocity) {
     player_->viewWillDisappear(false);
     const double height = host->view()->bounds().height();
     const bool downwards = velocity && (player_->view()->frame().y() > 0 || *velocity > 0);
-    slideTo(downwards ? height : -height - BeyondTop, velocity, [this, goesBack](UIViewController &uncovered) {
-        place_ = Place::Out;
-        const auto player = std::exchange(player_, nullptr);
-        player->view()->removeFromSuperview();
-        if (const auto bar = bar_.lock())
-            bar->addGestureRecognizer(drag_);
-        player->viewDidDisappear(false);
-        if (!goesBack)
-            uncovered.viewDidAppear(false);
-    });
+    slideTo(downwards ? height : -height - BeyondTop, velocity,
+            [this, goesBack](UIViewController &uncovered) {
+                place_ = Place::Out;
+                const auto player = std::exchange(player_, nullptr);
+                player->view()->removeFromSuperview();
+                if (const auto bar = bar_.lock())
+                    bar->addGestureRecognizer(drag_);
+                player->viewDidDisappear(false);
+                if (!goesBack)
+                    uncovered.viewDidAppear(false);
+            });
 }
 
 void MusicPlayerSlide::slideTo(double y, std::optional<double> velocity,
