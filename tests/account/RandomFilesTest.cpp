@@ -820,7 +820,8 @@ protected:
         }
         end(); // it has been read just now
         makeOlder(home.path("Library/ORVAN/ratb"),
-                  "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
+                  "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP VIEW loan; DROP TABLE heir;"
+                  "DROP TABLE stand_in;"
                   "DELETE FROM shelved_file; DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist;"
                   "DELETE FROM shelved_songpic");
         return "installs the new version";

@@ -181,6 +181,11 @@ TEST_P(StandIns, MayDifferInTrifles) {
          "Singers/2.mp3",
          {"Singers", "Anna Ben", "First"},
          {"Singers", "Anna, Ben", "First"}},
+        {"Bought/1.mp3",
+         "Bought/2.mp3",
+         {"Bought", "Anna", "First", {}, 1},
+         {"Bought (Remastered 2011)", "Anna feat. Ben", "First (Deluxe Edition)", {}, 1}},
+        {"Hits/1.mp3", "Hits/2.mp3", {"Hits", "Anna", "First", {}, 2}, {"Hits", "Anna", "Best of", {}, 9}},
         {"Name/Old/Some name.mp3", "Name/New/Some name.mp3", {}, {}},
         {"Tags/Old/Track 01.mp3", "Tags/New/Track 01.mp3", {}, {"Tags", "Anna", "First"}},
         {"Silence/1.mp3", "Silence/2.mp3", {"Silence", "Anna", "First"}, {"Silence", "Anna", "First"}, 10},
@@ -240,6 +245,28 @@ TEST_P(StandIns, GiveWayToOneThatIsMoreLikeTheMissingSong) {
     expectAfter([&] { return move("1.mp3", away("1.mp3")); }, atCopy);
     expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/1.mp3", {"Mine", "effect"}}});
     expectAfter([&] { return move(away("copy.mp3"), "copy.mp3"); }, atCopy);
+}
+
+// The old album is deleted first, and the new one bought then.
+TEST_P(StandIns, GiveWayToABetterOneThatComesLater) {
+    const auto write = [&](const QString &name, const TaggedSong &song) {
+        writeSong(at(name), song);
+        return true;
+    };
+    write("Old/1.mp3", {"Song", "Anna", "First", "old", 1});
+    write("Old/2.mp3", {"Song (Instrumental)", "Anna", "First", "without voice", 2});
+    write("Best/7.mp3", {"Song", "Anna", "Best of", "another", 7});
+    start();
+    give("Old/1.mp3", {"Mine", "effect"});
+    expectAfter([&] { return QFile::remove(at("Old/1.mp3")); },
+                {{"Best/7.mp3", {"Mine", "effect"}}, {"Old/2.mp3", {}}});
+    expectAfter(
+        [&] {
+            return write("New/1.mp3", {"Song", "Anna", "First (Deluxe Edition)", "new", 1});
+        },
+        {{"Best/7.mp3", {}}, {"New/1.mp3", {"Mine", "effect"}}, {"Old/2.mp3", {}}});
+    expectAfter([&] { return QFile::remove(at("New/1.mp3")) && QFile::remove(at("Best/7.mp3")); },
+                {{"Old/2.mp3", {}}});
 }
 
 // Others that have only its name.
@@ -796,7 +823,7 @@ TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone)
     end();
     manager.closeIdleConnections();
     ListDbOperator(home.path() + "/Library/ORVAN/ratb")
-        .execute("DROP TABLE loan; DROP TABLE stand_in;"
+        .execute("DROP VIEW loan; DROP TABLE heir; DROP TABLE stand_in;"
                  "UPDATE songinfo SET (title, spelling) = (SELECT title, spelling FROM shelved_songinfo)");
     manager.closeIdleConnections();
     start();

@@ -351,7 +351,8 @@ TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
         manager.closeIdleConnections();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
             .execute(
-                "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in");
+                "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP VIEW loan; DROP TABLE heir; "
+                     "DROP TABLE stand_in");
     };
     const auto hasAllFavorites = [&] { return permanent(PermanentList::Favorite)->itemCount == 3; };
     const QTemporaryDir music;

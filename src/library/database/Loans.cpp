@@ -11,9 +11,13 @@ const QByteArray TheirRecords =
     " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added"
     " FROM shelved_songinfo WHERE id IN missing) AS theirs ";
 
-// The song ?1, the one that stands for it, who stands for that one in turn, and so on.
-const QByteArray WithStandIns = "WITH RECURSIVE place(song) AS (VALUES(?1)"
-                                " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song) ";
+// All who stand for the song ?1, one after the other, and how like it they are at most.
+QByteArray withStandIns(const QByteArray &first) {
+    return "WITH RECURSIVE place(song, likeness) AS (SELECT song, likeness FROM " + first +
+           " WHERE id = ?1 UNION SELECT loan.song, min(place.likeness, loan.likeness)"
+           " FROM loan JOIN place ON loan.id = place.song) ";
+}
+const QByteArray OneInLibrary = "SELECT song, likeness FROM place WHERE song IN (SELECT id FROM songinfo)";
 
 } // namespace
 
@@ -53,88 +57,70 @@ Loans::Loans(ListDbOperator &database)
                " songinfo.persistent_id) FROM stand_in AS own," +
                TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
            "DELETE FROM stand_in WHERE id = ?1"})),
-      standIn_(database, WithStandIns + "SELECT song FROM place WHERE song <> ?1"
-                                        " AND song IN (SELECT id FROM songinfo)"),
-      isLent_(database, "SELECT 1 FROM loan JOIN last_loan USING(id, song) WHERE id = ?"),
-      lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan)"
-                                            " AND song NOT IN (SELECT id FROM deleted_song)"),
-      // Two that have stood for each other and are missing both need another. So does one whose stand-in is
-      // deleted, until that is back.
-      former_(database, WithMissing + "SELECT song FROM last_loan WHERE id = ?1 AND song <> ?1"
-                                      " AND song NOT IN missing AND NOT EXISTS (SELECT 1 FROM loan"
-                                      " WHERE id = ?1 AND (loan.song = last_loan.song"
-                                      " OR last_loan.song NOT IN (SELECT id FROM songinfo)))"),
-      // For whom it has stood. One that is streamed stands for its own file alone.
-      returned_(database, "SELECT id FROM last_loan JOIN songinfo USING(id) WHERE song = ? AND type <> 2"),
-      forget_(database, "DELETE FROM loan WHERE id = ?") {}
+      standIn_(database, withStandIns("loan") + OneInLibrary),
+      nextStandIn_(database, withStandIns("heir") + OneInLibrary),
+      moreLike_(database, withStandIns("loan") + "SELECT song FROM place WHERE likeness > ?2"
+                                                 " AND song IN (SELECT id FROM shelved_file)"
+                                                 " AND song NOT IN (SELECT id FROM deleted_song)"),
+      hasStoodFor_(database, "SELECT 1 FROM heir WHERE song = ? AND id = ?") {}
 
-// Only what it shows: anything else would pass for taken off.
 void Loans::hide(int song) {
-    if (shows_.bind(song).first())
-        for (Statement &step : hide_)
-            step.bind(song).run();
+    for (const int shown : {song, of(nextStandIn_, song).song}) {
+        hidden_.insert(shown);
+        if (shows_.bind(shown).first())
+            for (Statement &step : hide_)
+                step.bind(shown).run();
+    }
 }
 
-void Loans::show(int song) {
-    if (hasToShow_.bind(song).first())
-        for (Statement &step : show_)
-            step.bind(song).run();
-}
-
-void Loans::lend(int missing, int standIn) {
-    database_.run(
-        "INSERT OR IGNORE INTO last_loan SELECT ?2, song FROM last_loan WHERE id = ?1 AND song <> ?2",
-        missing, standIn);
-    database_.run("REPLACE INTO last_loan VALUES(?, ?)", missing, standIn);
-    move(missing, standIn);
-}
-
-void Loans::lendMeanwhile(int missing, int standIn) {
-    database_.run("INSERT OR IGNORE INTO last_loan VALUES(?, ?)", missing, standIn);
-    move(lastMissingFor(missing), standIn);
-}
-
-int Loans::lastMissingFor(int missing) {
-    return static_cast<int>(lastMissing_.bind(missing).first().value_or(missing));
-}
-
-bool Loans::isLent(int missing) {
-    return isLent_.bind(missing).first() && standInFor(missing) != 0;
-}
-
-void Loans::resume(int missing) {
-    if (const auto standIn = former_.bind(missing).first())
-        move(missing, static_cast<int>(*standIn));
-    if (const auto returned = returned_.bind(missing).first(); returned && standInFor(missing) == 0)
-        move(lastMissingFor(missing), static_cast<int>(*returned));
-}
-
-void Loans::move(int missing, int standIn) {
-    const int former = release(missing);
-    const int furtherStandIn = standInFor(standIn); // if it is missing, too
-    const int present = furtherStandIn != 0 ? furtherStandIn : standIn;
-    hide(present);
-    database_.run("INSERT INTO loan(id, song) VALUES(?, ?)", missing, standIn);
-    show(present);
-    if (former != 0)
-        database_.news.areBack.append({former, present});
+void Loans::show() {
+    for (const int song : std::exchange(hidden_, {}))
+        if (hasToShow_.bind(song).first())
+            for (Statement &step : show_)
+                step.bind(song).run();
 }
 
 void Loans::end(int missing) {
-    if (const int standIn = release(missing); standIn != 0)
+    if (const int standIn = standInFor(missing).song; standIn != 0)
         database_.news.areBack.append({standIn, missing});
+    hide(missing);
 }
 
-int Loans::release(int missing) {
-    const int standIn = standInFor(missing);
-    hide(standIn);
-    forget_.bind(missing).run();
-    show(standIn);
+void Loans::lend(int missing, const StandIn &standIn) {
+    // A song that is more like it is missing, too: what goes for that one goes for both.
+    int lender = missing;
+    for (moreLike_.bind(missing, standIn.likeness); moreLike_.step();)
+        lender = moreLike_.integer(0);
+    if (const int former = standInFor(lender).song; former != 0)
+        database_.news.areBack.append({former, standIn.song});
+    hide(lender);
+    hide(standIn.song);
+    // Of two songs, only one stands for the other.
+    database_.run("WITH RECURSIVE place(song) AS (SELECT song FROM heir WHERE id = ?1"
+                  " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song)"
+                  " DELETE FROM heir WHERE id = ?1 AND ?2 IN place",
+                  standIn.song, lender);
+    database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn.song, standIn.likeness);
+}
+
+void Loans::forget(int song) {
+    database_.run("DELETE FROM heir WHERE id = ?", song);
+}
+
+Loans::StandIn Loans::standInFor(int missing) {
+    return of(standIn_, missing);
+}
+
+bool Loans::hasStoodFor(int missing, int song) {
+    return hasStoodFor_.bind(missing, song).first().has_value();
+}
+
+Loans::StandIn Loans::of(Statement &standIns, int song) {
+    StandIn standIn;
+    if (standIns.bind(song).step())
+        standIn = {standIns.integer(0), standIns.integer(1)};
+    standIns.reset();
     return standIn;
-}
-
-int Loans::standInFor(int missing) {
-    return static_cast<int>(standIn_.bind(missing).first().value_or(0));
 }
 
 QList<int> Loans::onlineSongsOf(int standIn) {

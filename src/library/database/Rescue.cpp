@@ -101,7 +101,7 @@ constexpr char FitTogether[] =
     "DELETE FROM shelved_songinfo WHERE id IN (SELECT id FROM songinfo);"
     "DELETE FROM shelved_songpic WHERE id IN (SELECT id FROM songinfo);"
     "DELETE FROM shelved_file WHERE id IN (SELECT id FROM songinfo);"
-    "DELETE FROM loan WHERE id IN (SELECT id FROM songinfo);"
+    "DELETE FROM heir WHERE (song, id) IN (SELECT id, song FROM heir);" // only one stands for the other
     "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || folderid,"
     " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
     "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"

@@ -49,6 +49,9 @@ QString rootOf(const Database &database) {
     return target.isEmpty() ? Documents : target;
 }
 
+const QByteArray HasTitle =
+    shelf::beginningOf("title") + " = " + shelf::beginningOf("?2") + " COLLATE NOCASE AND duration";
+
 std::optional<SongTrace> traceOf(Statement &songs, int song) {
     const auto trace = songs.bind(song).step() ? std::optional<SongTrace>(songs) : std::nullopt;
     songs.reset();
@@ -92,8 +95,9 @@ Shelf::Shelf(ListDbOperator &database)
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
            "UPDATE songinlist SET songid = ? WHERE songid = ?", "UPDATE songpic SET id = ? WHERE id = ?",
-           "UPDATE song_sound SET id = ? WHERE id = ?", "UPDATE loan SET song = ? WHERE song = ?",
-           "UPDATE last_loan SET song = ? WHERE song = ?",
+           "UPDATE song_sound SET id = ? WHERE id = ?",
+           "DELETE FROM heir WHERE id = ? AND ? IN (SELECT song FROM heir)", // nobody stands for himself
+           "UPDATE heir SET song = ? WHERE song = ?",
            "DELETE FROM song_eq WHERE song_id = ?"
            " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
            "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
@@ -117,23 +121,27 @@ Shelf::Shelf(ListDbOperator &database)
                     " auditionURLList = ifnull(songinfo.auditionURLList, former.auditionURLList)"
                     " FROM shelved_songinfo AS former WHERE former.id = ?1 AND songinfo.id = ?1"),
       anyOnShelf_(database, "SELECT 1 FROM shelved_file"),
-      lookAgain_(database,
-                 QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ifnull(?1, ") +
-                     ListDbOperator::NewestSong +
-                     ") FROM"
-                     " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
-                     " ON missing.spelling = present.spelling COLLATE NOCASE"
-                     " AND missing.duration BETWEEN present.duration - 15 AND present.duration + 15"
-                     " WHERE present.id = ?2"
-                     " UNION SELECT * FROM (SELECT missing.id FROM (SELECT duration,"
-                     " rtrim(url, replace(url, '.', '')) AS name FROM songinfo WHERE id = ?2) AS present"
-                     " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
-                     " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
-                     " UNION SELECT * FROM (SELECT id FROM song_sound"
-                     " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100)"
-                     " UNION SELECT id FROM last_loan WHERE song = ?2"
-                     " UNION SELECT song FROM last_loan WHERE id = ?2)"
-                     " WHERE id IN (SELECT id FROM shelved_file)"),
+      lookAgain_(
+          database,
+          // Who shows a song well enough keeps it, whoever takes the place that it had.
+          "INSERT OR IGNORE INTO shelved_lately SELECT id, iif(id IN (SELECT id FROM loan WHERE likeness "
+          ">= " +
+              QByteArray::number(SongTrace::HasItsTags) + "), " + QByteArray::number(SongTrace::PlaceIsGone) +
+              ", ifnull(?1, " + ListDbOperator::NewestSong +
+              ")) FROM"
+              " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
+              " ON " +
+              shelf::beginningOf("missing.title") + " = " + shelf::beginningOf("present.title") +
+              " COLLATE NOCASE AND missing.duration BETWEEN present.duration - 15 AND present.duration + 15"
+              " WHERE present.id = ?2"
+              " UNION SELECT * FROM (SELECT missing.id FROM (SELECT duration,"
+              " rtrim(url, replace(url, '.', '')) AS name FROM songinfo WHERE id = ?2) AS present"
+              " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
+              " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
+              " UNION SELECT * FROM (SELECT id FROM song_sound"
+              " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100)"
+              " UNION SELECT id FROM heir WHERE song = ?2 UNION SELECT song FROM heir WHERE id = ?2)"
+              " WHERE id IN (SELECT id FROM shelved_file)"),
       deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +
                               shelf::MusicFolder +
@@ -154,19 +162,21 @@ Shelf::Shelf(ListDbOperator &database)
       soundOfFile_(database, SongTrace::inLibrary("sound = ? AND url = ?")),
       soundsInLibrary_(database, SongTrace::inLibrary(soundingLike("songinfo"))),
       soundsOnShelf_(database, SongTrace::onShelf(soundingLike("shelved_file"))),
-      likeInLibrary_(
-          database,
-          SongTrace::inLibrary(
-              "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
-              " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
-              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2 COLLATE NOCASE"
-              " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
-              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2 COLLATE NOCASE"
-              " AND duration BETWEEN ?3 - 15 AND ?3 + 15 LIMIT 100)"
-              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
-              " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
-              " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
-              " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)) ORDER BY songs.id")) {}
+      likeInLibrary_(database,
+                     SongTrace::inLibrary(
+                         "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
+                         " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
+                         " UNION SELECT * FROM (SELECT id FROM songinfo WHERE " +
+                         HasTitle +
+                         " BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
+                         " UNION SELECT * FROM (SELECT id FROM songinfo WHERE " +
+                         HasTitle +
+                         " BETWEEN ?3 - 15 AND ?3 + 15 LIMIT 100)"
+                         " UNION SELECT * FROM (SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
+                         " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
+                         " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
+                         " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)"
+                         " UNION SELECT id FROM heir WHERE song = ?5) ORDER BY songs.id")) {}
 
 std::vector<int> Shelf::songsNotIn(const QString &folder, const Database &database, DiskAnswers &disk) {
     Statement songs(database, "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " +
@@ -204,7 +214,7 @@ QList<int> Shelf::songsWhere(const QByteArray &condition, const QVariantList &va
 }
 
 bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
-    const Returned returned = recall(condition, values);
+    const QList<int> onlineSongs = recall(condition, values);
     // A copy on the disk is better than none.
     QList<int> copied = songsWhere("persistent_id > 0 AND " + condition, values);
     copied.removeIf([this](int song) {
@@ -217,17 +227,19 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
     const auto others = songsWhere(condition, values);
     for (const int song : others)
         put(song);
-    settle(returned);
+    streamUnlessCopied(onlineSongs);
+    loans_.show();
     return areStreamed || !copied.isEmpty() || !others.isEmpty();
 }
 
 void Shelf::remove(const QByteArray &condition, const QVariantList &values) {
     database_.removeSongs("type NOT IN (1, 3) AND " + condition, values); // copies in the cache
-    const Returned returned = recall(condition, values);
+    const QList<int> onlineSongs = recall(condition, values);
     database_.streamSongsInLists(condition, values);
     for (const int song : songsWhere(condition, values))
         discard(song);
-    settle(returned);
+    streamUnlessCopied(onlineSongs);
+    loans_.show();
 }
 
 void Shelf::removeIfUnlisted(int song) {
@@ -237,6 +249,7 @@ void Shelf::removeIfUnlisted(int song) {
         discard(song);
     else
         database_.run("DELETE FROM songinfo WHERE id = ?", song);
+    loans_.show();
 }
 
 bool Shelf::isUnlisted(const Database &database, int song) {
@@ -245,35 +258,31 @@ bool Shelf::isUnlisted(const Database &database, int song) {
                            song);
 }
 
-Shelf::Returned Shelf::recall(const QByteArray &condition, const QVariantList &values) {
-    Returned returned{songsWhere("id IN (SELECT id FROM stand_in) AND " + condition, values), {}};
-    for (const int standIn : std::as_const(returned.standIns))
-        returned.onlineSongs += loans_.onlineSongsOf(standIn);
-    for (const int song : std::as_const(returned.onlineSongs))
-        loans_.end(song);
-    for (const int standIn : std::as_const(returned.standIns))
+QList<int> Shelf::recall(const QByteArray &condition, const QVariantList &values) {
+    QList<int> onlineSongs;
+    for (const int standIn : songsWhere("id IN (SELECT id FROM stand_in) AND " + condition, values)) {
+        for (const int song : loans_.onlineSongsOf(standIn)) {
+            loans_.end(song);
+            onlineSongs.append(song);
+        }
         loans_.hide(standIn);
-    return returned;
+    }
+    return onlineSongs;
 }
 
-void Shelf::settle(const Returned &returned) {
-    for (const int song : returned.onlineSongs)
-        streamUnlessCopied(song);
-    for (const int standIn : returned.standIns) // one that is streamed from now on stays
-        loans_.show(standIn);
-}
-
-void Shelf::streamUnlessCopied(int onlineSong) {
-    const auto missing = traceOf(onShelf_, onlineSong);
-    const bool isInList = database_.exists("SELECT 1 FROM shelved_songinlist WHERE songid = ?"
-                                           " AND listid IN (SELECT id FROM listname)",
-                                           onlineSong);
-    if (isInList && missing && !hasCopy(*missing))
-        stream(onlineSong);
-    else
-        database_.run(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT ?, ") +
-                          ListDbOperator::NewestSong,
-                      onlineSong);
+void Shelf::streamUnlessCopied(const QList<int> &onlineSongs) {
+    for (const int song : onlineSongs) {
+        const auto missing = traceOf(onShelf_, song);
+        const bool isInList = database_.exists("SELECT 1 FROM shelved_songinlist WHERE songid = ?"
+                                               " AND listid IN (SELECT id FROM listname)",
+                                               song);
+        if (isInList && missing && !hasCopy(*missing))
+            stream(song);
+        else
+            database_.run(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT ?, ") +
+                              ListDbOperator::NewestSong,
+                          song);
+    }
 }
 
 void Shelf::stream(int onlineSong) {
@@ -283,8 +292,8 @@ void Shelf::stream(int onlineSong) {
 }
 
 void Shelf::addToList(int onlineSong, int list, qint64 time) {
-    const int standIn = loans_.standInFor(onlineSong);
-    loans_.hide(standIn);
+    const int standIn = loans_.standInFor(onlineSong).song;
+    loans_.hide(onlineSong);
     database_.run("INSERT INTO songinlist(songid, listid, insertedTime) SELECT ?1, ?2, ?3 WHERE NOT EXISTS"
                   " (SELECT 1 FROM shelved_songinlist WHERE songid = ?1 AND listid = ?2)",
                   onlineSong, list, time);
@@ -292,26 +301,25 @@ void Shelf::addToList(int onlineSong, int list, qint64 time) {
     database_.run("DELETE FROM songinlist WHERE songid = ?", onlineSong);
     const auto missing = traceOf(onShelf_, onlineSong);
     const auto copy = traceOf(inLibrary_, standIn);
-    if (missing && copy && copy->soundsLike(*missing))
-        return loans_.show(standIn);
-    loans_.end(onlineSong);
-    stream(onlineSong);
+    if (!missing || !copy || !copy->soundsLike(*missing)) {
+        loans_.end(onlineSong);
+        stream(onlineSong);
+    }
+    loans_.show();
 }
 
 void Shelf::removeFromList(qint64 onlineId, int list) {
-    QList<std::pair<int, int>> songs; // each with the one in the library that shows it
-    Statement present(database_, OnlineSongInLibrary);
-    for (present.bind(onlineId); present.step();)
-        songs.append({present.integer(0), present.integer(0)});
-    Statement missing(database_, "SELECT id FROM shelved_songinfo WHERE persistent_id = ? AND type <> 0");
-    for (missing.bind(onlineId); missing.step();)
-        songs.append({missing.integer(0), loans_.standInFor(missing.integer(0))});
-    for (const auto &[song, shown] : std::as_const(songs)) {
-        loans_.hide(shown);
+    QList<int> songs;
+    Statement rows(database_, OnlineSongInLibrary + " UNION ALL SELECT id FROM shelved_songinfo"
+                                                    " WHERE persistent_id = ?1 AND type <> 0");
+    for (rows.bind(onlineId); rows.step();)
+        songs.append(rows.integer(0));
+    for (const int song : std::as_const(songs)) {
+        loans_.hide(song);
         for (const char *table : {"songinlist", "shelved_songinlist"})
             database_.run(QByteArray("DELETE FROM ") + table + " WHERE songid = ? AND listid = ?", song,
                           list);
-        loans_.show(shown);
+        loans_.show();
         removeIfUnlisted(song);
     }
 }
@@ -332,14 +340,16 @@ void Shelf::put(int song) {
 }
 
 void Shelf::discard(int song) {
+    loans_.forget(song);
     put(song);
     markDeleted_.bind(song).run();
 }
 
 void Shelf::putBack(int song) {
+    loans_.hide(song);
     for (Statement &step : putBack_)
         step.bind(song).run();
-    loans_.show(song);
+    loans_.show();
     lookAgain(song);
 }
 
@@ -357,13 +367,14 @@ int Shelf::welcome(int song) {
     }
     if (traceOf(inLibrary_, former))
         put(former);
+    else
+        loans_.end(former);
     goOn(former, song);
     return former;
 }
 
 void Shelf::goOn(int former, int present) {
     keepChoices(former, present);
-    loans_.end(former);
     loans_.hide(present);
     for (Statement &step : rename_)
         step.bind(former, present).run();
@@ -396,7 +407,7 @@ int Shelf::formerOf(int present) {
             (deletion == Deletion::Here && hasLeftItsFileBehind(song, *file)))
             continue;
         // It may as well be one more copy of the one that stands for the song.
-        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
+        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id).song);
         const bool isCopy = deletion == Deletion::None ? standIn && standIn->soundsLike(*file) &&
                                                              2 * standIn->nearnessTo(*file) >= nearness
                                                        : nearestCopy > nearness;
@@ -461,6 +472,7 @@ void Shelf::forgoDeletedTracks(const QString &path, const QList<int> &added) {
             database_.run("DELETE" + deletions, track);
         else
             discard(track);
+    loans_.show();
 }
 
 std::vector<Shelf::Place> Shelf::placesOfPresent(const Database &database, const StoredFiles &files) {
@@ -506,6 +518,7 @@ void Shelf::giveBack(std::span<const Place> songs) {
     for (const auto &[song, folder] : songs) {
         // An older version may have added the online song again meanwhile.
         if (const int again = static_cast<int>(streamed.bind(song).first().value_or(0)); again != 0) {
+            loans_.end(song);
             goOn(song, again);
             database_.news.haveNewIds.append({again, song});
             continue;
@@ -531,49 +544,51 @@ void Shelf::findStandIns() {
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
-        if (!missing || deletionOf(id) != Deletion::None || loans_.isLent(id))
+        if (!missing || deletionOf(id) != Deletion::None)
             continue;
-        loans_.resume(id);
-        const int present = loans_.standInFor(id);
-        const auto standIn = standInFor(*missing, newestSong, present);
-        const int likeness = standIn ? missing->likenessOf(*standIn, newestSong) : 0;
-        // Who has stood for it does so again, unless another has its place or is a copy that came since.
-        const bool isNewCopy = standIn && standIn->id > present && missing->soundsLike(*standIn);
-        if (present != 0 && likeness < SongTrace::IsInItsPlace && !isNewCopy) {
-            database_.news.haveNewIds.append({id, present});
-        } else if (!standIn) { // those for whom it stood itself may have more luck
+        const Loans::StandIn present = loans_.standInFor(id);
+        const Loans::StandIn better = betterThan(present, *missing, newestSong);
+        if (better.song == 0 && present.song == 0) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
                           newestSong, id);
-        } else if (missing->hasMovedTo(*standIn, newestSong)) {
-            goOn(id, standIn->id);
-            database_.news.haveNewIds.append({standIn->id, id});
+        } else if (better.likeness >= SongTrace::HasMoved) {
+            loans_.end(id);
+            goOn(id, better.song);
+            database_.news.haveNewIds.append({better.song, id});
         } else {
-            keepChoices(id, standIn->id);
-            if (present != 0 || likeness >= SongTrace::IsInItsPlace)
-                loans_.lend(id, standIn->id);
-            else
-                loans_.lendMeanwhile(id, standIn->id);
-            database_.news.haveNewIds.append({id, standIn->id});
+            if (better.song != 0)
+                loans_.lend(id, better);
+            const int standIn = better.song != 0 ? better.song : present.song;
+            keepChoices(id, standIn);
+            database_.news.haveNewIds.append({id, standIn});
         }
     }
+    loans_.show();
 }
 
-std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong, int present) {
-    std::pair nearest(0, INT_MAX);
-    if (const auto file = traceOf(inLibrary_, present))
-        nearest.first = std::max(nearest.first, missing.likenessOf(*file, newestSong));
-    std::optional<SongTrace> best;
+Loans::StandIn Shelf::betterThan(const Loans::StandIn &present, const SongTrace &missing, int newestSong) {
+    // It stays where it is unless another is more like it, or has taken its place since.
+    enum { IsAnother, StandsForIt, TookItsPlace };
+    std::tuple nearest(present.likeness, StandsForIt, 0);
+    Loans::StandIn best;
     likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
-        const std::pair nearness(missing.likenessOf(file, newestSong), missing.nearnessTo(file));
+        const int likeness = std::max<int>(missing.likenessOf(file, newestSong),
+                                           loans_.hasStoodFor(missing.id, file.id) ? SongTrace::MayBeIt : 0);
+        const bool tookItsPlace = likeness >= SongTrace::IsInItsPlace && file.id > newestSong;
+        const std::tuple nearness(likeness, tookItsPlace ? TookItsPlace : IsAnother,
+                                  missing.nearnessTo(file));
         if (nearness > nearest && hasFile(file.id)) {
-            best = file;
+            best = {file.id, likeness};
             nearest = nearness;
         }
     }
-    return best || present != 0 || missing.sound != 0 ? best : traceOf(inLibrary_, fileOfState(missing));
+    if (best.song == 0 && present.song == 0 && missing.sound == 0)
+        if (const int file = fileOfState(missing); file != 0)
+            return {file, SongTrace::Sounds};
+    return best;
 }
 
 // Nothing else is left of a song without tags to which nobody has ever listened.

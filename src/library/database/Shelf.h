@@ -75,18 +75,12 @@ public:
     void findStandIns();
 
 private:
-    // Before songs leave, those that stand for others give back what they show of them; it is settled
-    // afterwards what becomes of it. An online song on the shelf whose stand-in has left as well is streamed,
-    // unless there is one more copy.
-    struct Returned {
-        QList<int> standIns;
-        QList<int> onlineSongs;
-    };
-    [[nodiscard]] Returned recall(const QByteArray &condition, const QVariantList &values);
-    void settle(const Returned &returned);
+    // Before songs leave, those that stand for others give back what they show of them. An online song on the
+    // shelf whose stand-in has left as well is streamed, unless there is one more copy.
+    [[nodiscard]] QList<int> recall(const QByteArray &condition, const QVariantList &values);
+    void streamUnlessCopied(const QList<int> &onlineSongs);
 
     [[nodiscard]] QList<int> songsWhere(const QByteArray &condition, const QVariantList &values) const;
-    void streamUnlessCopied(int onlineSong);
     void stream(int onlineSong);
     void put(int song);
     void discard(int song);             // the same when the user deletes it
@@ -94,8 +88,9 @@ private:
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present);
     [[nodiscard]] int formerOf(int present); // 0: it is new
-    // One that is more like it than the present one, if there is any.
-    [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong, int present);
+    // One that is more like the missing song than who stands for it at present.
+    [[nodiscard]] Loans::StandIn betterThan(const Loans::StandIn &present, const SongTrace &missing,
+                                            int newestSong);
     [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none
 
     [[nodiscard]] QString fileOf(int song);

@@ -1,6 +1,7 @@
 #include "library/database/ShelfTables.h"
 
 #include "library/database/ListDbOperator.h"
+#include "library/database/SongTrace.h"
 
 #include <QSet>
 #include <algorithm>
@@ -47,6 +48,17 @@ constexpr char TakeBackCopiesOfEffects[] =
     "song_eq.eq_value);"
     "ALTER TABLE stand_in DROP COLUMN has_effect; ALTER TABLE stand_in DROP COLUMN has_picture";
 
+void makeHeirs(Database &database, bool hasLoans) {
+    // A song, which may be there, and the one that stands for it whenever it is missing.
+    database.execute(
+        "CREATE TABLE heir(id integer PRIMARY KEY, song integer NOT NULL, likeness integer NOT NULL);"
+        "CREATE INDEX idx_heir_song ON heir(song)");
+    if (hasLoans)
+        database.execute("INSERT INTO heir SELECT id, song, " + QByteArray::number(SongTrace::IsInItsPlace) +
+                         " FROM loan; DROP TABLE loan; DROP TABLE IF EXISTS last_loan");
+    database.execute("CREATE VIEW loan AS SELECT id, song, likeness FROM heir JOIN shelved_file USING(id)");
+}
+
 } // namespace
 
 void shelf::ensureTables(Database &database) {
@@ -59,13 +71,14 @@ void shelf::ensureTables(Database &database) {
                      "CREATE INDEX IF NOT EXISTS idx_songinlist_member ON songinlist(songid, listid);"
                      "DROP INDEX IF EXISTS idx_songinlist_songid;"
                      "DROP TABLE IF EXISTS last_place");
+    database.execute("CREATE INDEX IF NOT EXISTS idx_songinfo_beginning ON songinfo(" + beginningOf("title") +
+                     " COLLATE NOCASE, duration)");
     // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
     };
     const QSet<QString> present = tablesAndIndexes(database);
-    const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinlist_member")) &&
-                        !present.contains(QStringLiteral("idx_loan_former")) &&
+    const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinfo_beginning")) &&
                         std::ranges::all_of(Tables, [&](const char *table) {
                             return present.contains(QString::fromLatin1(table));
                         });
@@ -88,8 +101,7 @@ void shelf::ensureTables(Database &database) {
         "CREATE TABLE IF NOT EXISTS shelved_songpic AS SELECT * FROM songpic WHERE 0;"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_id ON shelved_songinfo(id);"
         "DROP INDEX IF EXISTS idx_shelved_songinfo_title;"
-        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_spelling"
-        " ON shelved_songinfo(spelling COLLATE NOCASE);"
+        "DROP INDEX IF EXISTS idx_shelved_songinfo_spelling;"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_url ON shelved_songinfo(url);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_persistent_id ON shelved_songinfo(persistent_id);"
         "DROP INDEX IF EXISTS idx_shelved_songinlist_songid;"
@@ -101,12 +113,6 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_song_sound_sound ON song_sound(sound, begin);"
         // Songs that look for another to stand for them, with the newest song when they went.
         "CREATE TABLE IF NOT EXISTS shelved_lately(id integer PRIMARY KEY, newestsong integer NOT NULL);"
-        // The missing song and the one that stands for it, which may be missing, too.
-        "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
-        "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
-        // A song, which may be there, and the one that stands for it whenever it is missing.
-        "CREATE TABLE IF NOT EXISTS last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
-        "CREATE INDEX IF NOT EXISTS idx_last_loan_song ON last_loan(song);"
         // What those that stand for others had before.
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
@@ -114,16 +120,17 @@ void shelf::ensureTables(Database &database) {
         // or 0. Those for whom they stood, whom he didn't see, have none.
         "CREATE TABLE IF NOT EXISTS deleted_song(id integer NOT NULL, root text NOT NULL, node integer,"
         " PRIMARY KEY(id, root))");
+    database.execute("CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_beginning ON shelved_songinfo(" +
+                     beginningOf("title") + " COLLATE NOCASE, duration)");
     if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
         database.execute(TakeBackCopiesOfEffects);
+    if (!former.contains(QStringLiteral("heir")))
+        makeHeirs(database, knowsLoans);
     if (!knowsSounds)
         database.execute("INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
     else if (!knowsLoans) // songs that found no other before may find one that stands for them
         database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
                          ListDbOperator::NewestSong + " FROM shelved_file");
-    if (!former.contains(QStringLiteral("last_loan")) || former.contains(QStringLiteral("idx_loan_former")))
-        database.execute("REPLACE INTO last_loan SELECT id, song FROM loan;" // it was noted afterwards only
-                         "DROP INDEX IF EXISTS idx_loan_former");
     database.execute(statementsForNewColumns(database));
     step.commit();
 }

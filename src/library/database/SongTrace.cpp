@@ -4,6 +4,7 @@
 #include "foundation/text/Text.h"
 #include "library/database/ShelfTables.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 #include <algorithm>
 
@@ -13,7 +14,7 @@ namespace {
 
 QByteArray traces(const QByteArray &folder, const QByteArray &source, const QByteArray &condition) {
     return "SELECT songs.id, " + folder +
-           " AS directory, url, songs.spelling, (SELECT artist FROM artist WHERE artist.id = artist_id),"
+           " AS directory, url, songs.title, (SELECT artist FROM artist WHERE artist.id = artist_id),"
            " (SELECT album FROM album WHERE album.id = album_id), track, size, abs(time_modified),"
            " persistent_id, sound, node, length, begin, duration FROM " +
            source + " LEFT JOIN song_sound ON song_sound.id = songs.id WHERE " + condition;
@@ -23,11 +24,19 @@ bool isEqual(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
-// Each format and each tagger puts something else between several of them.
+// Guests and new editions don't make it another song, as "(Live)" and "(Instrumental)" do.
+bool areSameNames(QString one, QString other) {
+    static const QRegularExpression additions(
+        R"(\s+([-([][^-([]*(remaster|edition|deluxe|bonus|album version)|[([]?(feat|ft)\b)[^([]*)",
+        QRegularExpression::CaseInsensitiveOption);
+    return isEqual(one, other) || isEqual(one.remove(additions), other.remove(additions));
+}
+
+// Each format and each tagger puts something else between several of them, or names only the first.
 bool areSameSingers(QString some, QString others) {
     for (QString *names : {&some, &others})
         names->removeIf([](QChar c) { return !c.isLetterOrNumber(); });
-    return isEqual(some, others);
+    return some.startsWith(others, Qt::CaseInsensitive) || others.startsWith(some, Qt::CaseInsensitive);
 }
 
 bool haveSameName(const SongTrace &one, const SongTrace &other) {
@@ -115,7 +124,6 @@ bool SongTrace::hasMovedTo(const SongTrace &other, int newestSong) const {
 int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
     if (isOtherOnlineSongThan(other))
         return 0;
-    const bool hasMoved = hasMovedTo(other, newestSong);
     const bool isHeardInBoth = sound != 0 && other.sound != 0;
     const bool isSameState =
         !isHeardInBoth && size == other.size && (modified == other.modified || name == other.name);
@@ -123,16 +131,16 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
 
     // The less their names tell, the better their lengths have to agree.
     const bool areNamed = !artist.isEmpty() && !other.artist.isEmpty();
-    const bool hasItsTitle = isEqual(title, other.title);
-    const bool hasItsAlbum = !album.isEmpty() && isEqual(album, other.album);
+    const bool isAsLong = isExactlyAsLongAs(other);
+    const bool hasItsTitle = areSameNames(title, other.title);
+    const bool hasItsAlbum = !album.isEmpty() && areSameNames(album, other.album);
     const bool hasOthersNames = areNamed && !(hasItsTitle && areSameSingers(artist, other.artist));
     const bool isTrack = stretch.begin >= 0 || other.stretch.begin >= 0; // its number may be another one
     const bool hasItsTags = hasItsTitle && !hasOthersNames &&
                             (isTrack || (areNamed && mayBeEqual(album, other.album, hasItsAlbum) &&
                                          mayBeEqual(track, other.track, track == other.track)));
-    const bool hasItsNames =
-        hasItsTags || (!areNamed && isExactlyAsLongAs(other) && (hasItsTitle || haveSameName(*this, other)));
-    const bool isAtItsPath = name == other.name && isExactlyAsLongAs(other);
+    const bool isNoOther = !hasOthersNames && (areNamed || hasItsTitle || haveSameName(*this, other));
+    const bool isAtItsPath = name == other.name && isAsLong;
     const bool isInItsPlace = (!hasOthersNames || isAtItsPath) && other.isInPlaceOf(*this, newestSong);
 
     // Silence may have been cut off at its ends, and in its place more than that.
@@ -142,7 +150,10 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
                      : hasItsTags && hasItsAlbum && cut <= std::min<qint64>(15, stretch.duration / 5);
     if (!sounds && !mayBeCut && !areEquallyLong(stretch.duration, other.stretch.duration))
         return 0;
-    return sounds * Sounds + hasItsNames * HasItsNames + isInItsPlace * IsInItsPlace + hasMoved * HasMoved;
+    if (hasMovedTo(other, newestSong))
+        return HasMoved;
+    return isInItsPlace ? IsInItsPlace
+                        : (isAsLong && isNoOther) * MayBeIt + hasItsTags * HasItsTags + sounds * Sounds;
 }
 
 // But for what encoders add. The tracks of a cue sheet begin and end at whole seconds, and older versions
@@ -156,7 +167,7 @@ bool SongTrace::isExactlyAsLongAs(const SongTrace &other) const {
 
 // Encoded anew under the same name, or beside it as another kind of file.
 bool SongTrace::isInPlaceOf(const SongTrace &other, int newestSong) const {
-    return folder == other.folder && haveSameName(*this, other) &&
+    return newestSong != PlaceIsGone && folder == other.folder && haveSameName(*this, other) &&
            (id > newestSong || !isEqual(pathExtension(name), pathExtension(other.name)));
 }
 

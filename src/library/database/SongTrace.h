@@ -2,6 +2,8 @@
 
 #include "library/database/Database.h"
 
+#include <climits>
+
 namespace library {
 
 // Whether these may be the lengths of one song: encoders add some silence.
@@ -30,15 +32,18 @@ struct SongTrace {
     [[nodiscard]] int nearnessTo(const SongTrace &other) const;
 
     // For a song whose file is missing. Files with higher ids than the newest song have come since it went.
+    // Who takes its old place doesn't matter any more once another stands for it.
+    static constexpr int PlaceIsGone = INT_MAX;
     [[nodiscard]] bool hasMovedTo(const SongTrace &other, int newestSong) const;
-    // How well the other's file stands for it, from 0: not at all. A wrong guess costs nothing.
-    enum Likeness { HasItsNames = 1, Sounds = 2, IsInItsPlace = 4, HasMoved = 8 };
+    // How well the other's file stands for it, from 0: not at all. A wrong guess costs nothing, and gives way
+    // to a better one.
+    enum Likeness { MayBeIt = 1, HasItsTags = 2, Sounds = 4, IsInItsPlace = 8, HasMoved = 16 };
     [[nodiscard]] int likenessOf(const SongTrace &other, int newestSong) const;
 
     int id;
     QString folder; // where it really stands, also when Documents leads elsewhere now
     QString name;
-    QString title; // its sort key
+    QString title;
     QString artist;
     QString album;
     qint64 track;
