@@ -16,9 +16,12 @@ struct LibraryServices {
     // Keeps what is known of an online song, so that playing it needs no request.
     std::function<void(const QVariantMap &answer, const QString &key)> storeOnlineMusicDict =
         [](const QVariantMap &, const QString &) {};
-    // What else is kept by the song's names belongs to the new ones now. Any thread.
-    std::function<void(const MediaItem &before, const MediaItem &after)> songHasOtherNames =
-        [](const MediaItem &, const MediaItem &) {};
+    // Lyrics and pictures are kept by a song's names. It has others now, or is missing and lends them to the
+    // song that has these. Any thread.
+    std::function<void(const MediaItem &before, const MediaItem &after, bool isLent)> keepLyric =
+        [](const MediaItem &, const MediaItem &, bool) {};
+    std::function<void(const QString &before, const QString &after, bool isLent)> keepPicture =
+        [](const QString &, const QString &, bool) {};
     // An address in the device's media library that the player may get ready with.
     std::function<void(const QUrl &url)> configGeminiWithUrl = [](const QUrl &) {};
 

@@ -4,5 +4,5 @@
 #include "lyrics/LyricUtils.h"
 
 void joinLyrics() {
-    libraryServices().songHasOtherNames = LyricUtils::keepDownloadedLyric;
+    libraryServices().keepLyric = LyricUtils::keepLyric;
 }

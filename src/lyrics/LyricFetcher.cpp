@@ -7,6 +7,7 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/core/RunLoop.h"
 #include "platform/net/HttpFetch.h"
 
 #include <QFileInfo>
@@ -83,7 +84,8 @@ void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const
         LyricPicStatCollector::downloadLyricSucceed(stored, song->artist(), song->title(),
                                                     static_cast<int>(item.lyricID.value_or(0)));
         const auto keep = [=, this](const QStringList &passedOver) {
-            if (!LyricUtils::cacheCloudItems({results, row, passedOver}, song->identifier()) &&
+            const qint64 chosenAt = automatic ? 0 : RunLoop::date().toMSecsSinceEpoch();
+            if (!LyricUtils::cacheCloudItems({results, row, passedOver, chosenAt}, song->identifier()) &&
                 !passedOver.isEmpty())
                 tellOfUnsavedChange();
             for (const auto &old : LyricUtils::downloadedLyricFiles(*song))

@@ -8,6 +8,7 @@
 #include "library/records/MediaItem.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/KeyedArchive.h"
+#include "platform/core/RunLoop.h"
 
 #include <QFileInfo>
 #include <algorithm>
@@ -36,6 +37,10 @@ QStringList namesOf(const MediaItem &song) {
     const QString apart = cleaned(QString(song.artist()).replace(u'/', u' '), 66);
     return {connectString(artist, title), connectString(title, artist), connectString(apart, title),
             connectString(title, apart)};
+}
+
+qint64 now() {
+    return RunLoop::date().toMSecsSinceEpoch();
 }
 
 QStringList filesIn(const QString &folder, const QStringList &names) {
@@ -103,7 +108,15 @@ QString downloadedLyricFilePath(const MediaItem &song, bool trc) {
            fileNameThatFits(connectString(artistOf(song), titleOf(song)), Extensions[!trc]);
 }
 
-void keepDownloadedLyric(const MediaItem &before, const MediaItem &after) {
+void keepLyric(const MediaItem &before, const MediaItem &after, bool isLent) {
+    const auto former = itemsfromCloudCache(before.identifier()).value_or(CloudCache());
+    const auto present = itemsfromCloudCache(after.identifier()).value_or(CloudCache());
+    if (const auto files = downloadedLyricFiles(before); !isLent && former.chosenAt > present.chosenAt) {
+        cacheCloudItems(former, after.identifier());
+        for (const auto &old : downloadedLyricFiles(after))
+            if (!files.isEmpty() && !files.contains(old))
+                QFile::remove(old);
+    }
     for (const bool trc : {true, false})
         QFile::copy(downloadedLyricFilePath(before, trc), downloadedLyricFilePath(after, trc));
 }
@@ -120,6 +133,7 @@ bool cacheCloudItems(const CloudCache &cache, const QString &identifier) {
     return KeyedArchive::write(lyricCacheFilePath(identifier),
                                QVariantMap{{"Index", cache.index},
                                            {"PassedOver", cache.passedOver},
+                                           {"ChosenAt", cache.chosenAt},
                                            {"Content", items.isEmpty() ? QVariant() : items}});
 }
 
@@ -128,8 +142,10 @@ std::optional<CloudCache> itemsfromCloudCache(const QString &identifier) {
     const bool bareList = root.typeId() == QMetaType::QVariantList;
     if (!bareList && root.typeId() != QMetaType::QVariantMap)
         return std::nullopt;
-    CloudCache cache{
-        {}, root.toMap().value("Index").toInt(), root.toMap().value("PassedOver").toStringList()};
+    CloudCache cache{{},
+                     root.toMap().value("Index").toInt(),
+                     root.toMap().value("PassedOver").toStringList(),
+                     root.toMap().value("ChosenAt").toLongLong()};
     for (const auto &item : (bareList ? root : root.toMap().value("Content")).toList())
         cache.items += LyricCloudItem::fromArchive(item.toMap());
     cache.index = std::min(cache.index, static_cast<int>(cache.items.size()));
@@ -144,16 +160,18 @@ bool showLyricForIdentifier(const QString &identifier) {
 void setLyricShow(bool show, const QString &identifier) {
     if (show)
         QFile::remove(lyricCacheFilePath(identifier));
-    else if (!cacheCloudItems(
-                 {itemsfromCloudCache(identifier).value_or(CloudCache()).items, CloudCache::NoLyric},
-                 identifier))
+    else if (!cacheCloudItems({itemsfromCloudCache(identifier).value_or(CloudCache()).items,
+                               CloudCache::NoLyric,
+                               {},
+                               now()},
+                              identifier))
         tellOfUnsavedChange();
 }
 
 void chooseOwnLyric(const QString &identifier) {
     if (const auto items = itemsfromCloudCache(identifier).value_or(CloudCache()).items; items.isEmpty())
         setLyricShow(true, identifier);
-    else if (!cacheCloudItems({items}, identifier))
+    else if (!cacheCloudItems({items, 0, {}, now()}, identifier))
         tellOfUnsavedChange();
 }
 

@@ -20,8 +20,9 @@ void ensureLyricPath();
 [[nodiscard]] QStringList localLyricFiles(const MediaItem &song);
 [[nodiscard]] QString localLyricFilePath(const MediaItem &song); // empty without one
 [[nodiscard]] QString downloadedLyricFilePath(const MediaItem &song, bool trc);
-// It is the song's under its new names too.
-void keepDownloadedLyric(const MediaItem &before, const MediaItem &after);
+// The song has other names now, or else a missing one lends its lyric. What the user has chosen comes before
+// what was found by itself; on loan it replaces nothing.
+void keepLyric(const MediaItem &before, const MediaItem &after, bool isLent);
 
 // The results of a song's last search, and the one that was downloaded.
 struct CloudCache {
@@ -30,6 +31,7 @@ struct CloudCache {
     QList<LyricCloudItem> items;
     int index = 0;
     QStringList passedOver = {}; // own files of the user, who has chosen that one instead
+    qint64 chosenAt = 0;         // by the user, in milliseconds; 0: it was found by itself
 };
 [[nodiscard]] QString lyricCacheFilePath(const QString &identifier);
 bool cacheCloudItems(const CloudCache &cache, const QString &identifier);

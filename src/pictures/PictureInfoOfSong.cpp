@@ -5,8 +5,10 @@
 #include "library/records/MediaItem.h"
 #include "pictures/PictureUtil.h"
 #include "platform/core/KeyedArchive.h"
+#include "platform/core/RunLoop.h"
 #include "platform/core/Singleton.h"
 
+#include <QFile>
 #include <algorithm>
 
 namespace {
@@ -19,8 +21,11 @@ struct RecordFiles {
 
 PictureInfoOfSong PictureInfoOfSong::pictureInfoOfSongFromCacheFile(const QString &identifier) {
     const auto fields = KeyedArchive::read(PictureUtil::pictureCacheFilePath(identifier)).toMap();
-    PictureInfoOfSong record{
-        {}, fields["LastUsedArtist"].toString(), fields["LastUsedPictureName"].toString()};
+    PictureInfoOfSong record{{},
+                             fields["LastUsedArtist"].toString(),
+                             fields["LastUsedPictureName"].toString(),
+                             fields["ChosenAt"].toLongLong(),
+                             fields["ChosenFor"].toString()};
     for (const auto &item : fields["PictureCacheItems"].toList())
         record.pictureInfoCacheItems += PictureInfoCacheItem::fromArchive(item.toMap());
     return record;
@@ -35,7 +40,9 @@ bool PictureInfoOfSong::saveAsFileWithName(const QString &identifier) const {
     return KeyedArchive::write(PictureUtil::pictureCacheFilePath(identifier),
                                QVariantMap{{"PictureCacheItems", items},
                                            {"LastUsedArtist", lastUsedArtist},
-                                           {"LastUsedPictureName", lastUsedPictureName}});
+                                           {"LastUsedPictureName", lastUsedPictureName},
+                                           {"ChosenAt", chosenAt},
+                                           {"ChosenFor", chosenFor}});
 }
 
 void PictureInfoOfSong::changeCacheFile(const QString &identifier,
@@ -46,6 +53,21 @@ void PictureInfoOfSong::changeCacheFile(const QString &identifier,
     change(record);
     if (record != stored)
         record.saveAsFileWithName(identifier);
+}
+
+bool PictureInfoOfSong::follow(const QString &former, const QString &present, bool isLent) {
+    const std::lock_guard guard(Singleton<RecordFiles>::get().lock);
+    auto record = pictureInfoOfSongFromCacheFile(former);
+    if (record == PictureInfoOfSong() ||
+        (QFile::exists(PictureUtil::pictureCacheFilePath(present)) &&
+         record.chosenAt <= pictureInfoOfSongFromCacheFile(present).chosenAt))
+        return false;
+    if (isLent)
+        record.chosenFor = former;
+    const QString thumbnail = PictureUtil::songThumbnailFile(present);
+    QFile::remove(thumbnail);
+    QFile::copy(PictureUtil::songThumbnailFile(former), thumbnail);
+    return record.saveAsFileWithName(present);
 }
 
 PictureInfoOfSong PictureInfoOfSong::fullPictureInfoOfSong(const MediaItem &song) {
@@ -93,6 +115,11 @@ bool PictureInfoOfSong::containMultipleArtistInCacheItems() const {
 void PictureInfoOfSong::use(const PictureInfoCacheItem &item) {
     lastUsedArtist = item.artist;
     lastUsedPictureName = item.pictureName;
+}
+
+void PictureInfoOfSong::setChosen(bool byUser) {
+    chosenAt = byUser ? RunLoop::date().toMSecsSinceEpoch() : 0;
+    chosenFor.clear();
 }
 
 void PictureInfoOfSong::addNoPictureItem() {

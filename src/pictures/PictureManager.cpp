@@ -21,18 +21,24 @@ bool mayFetchUnasked() {
     return ServiceAddress::isSet(Service::PictureSearch) && PictureUtil::autoDownloadPicture();
 }
 
-// A song without a record inherits the entries of another song of its artist.
+// A song without a record inherits the entries of another song of its artist. What a missing song has lent it
+// goes with the loan.
 PictureInfoOfSong recordOf(const MediaItem &song) {
     const auto hasRecord = [](const QString &identifier) {
         return QFile::exists(PictureUtil::pictureCacheFilePath(identifier));
     };
-    if (hasRecord(song.identifier()))
-        return PictureInfoOfSong::pictureInfoOfSongFromCacheFile(song.identifier());
+    if (hasRecord(song.identifier())) {
+        const auto record = PictureInfoOfSong::pictureInfoOfSongFromCacheFile(song.identifier());
+        const bool isOver = !record.chosenFor.isEmpty() &&
+                            !ListManager::sharedListManager().standsFor(song.songId(), record.chosenFor);
+        return isOver ? PictureInfoOfSong() : record;
+    }
     for (const auto &other : ListManager::sharedListManager().identifierByArtist(song.artist())) {
         if (!hasRecord(other))
             continue;
         auto record = PictureInfoOfSong::pictureInfoOfSongFromCacheFile(other);
         record.lastUsedPictureName.clear();
+        record.setChosen(false);
         record.saveAsFileWithName(song.identifier());
         return record;
     }
@@ -50,7 +56,13 @@ void showEmbeddedPictures() {
     for (const auto &song : ListUtily::allSongCollection())
         if (song->embededPicExist())
             PictureInfoOfSong::changeCacheFile(
-                song->identifier(), [](auto &record) { record.use({PictureMarker::Embedded}); });
+                song->identifier(),
+                [](auto &record) {
+                    if (record.lastUsedPictureName == PictureMarker::Embedded)
+                        return;
+                    record.use({PictureMarker::Embedded});
+                    record.setChosen(true);
+                });
 }
 
 void hideEmbeddedPictures() {
@@ -58,8 +70,10 @@ void hideEmbeddedPictures() {
         PictureInfoOfSong::changeCacheFile(
             fileNameWithNoExtension(file),
             [](auto &record) {
-                if (record.lastUsedPictureName == PictureMarker::Embedded)
-                    record.use({});
+                if (record.lastUsedPictureName != PictureMarker::Embedded)
+                    return;
+                record.use({});
+                record.setChosen(false);
             });
 }
 
@@ -73,7 +87,7 @@ void PictureManager::loadPictureWithMediaItem(const MediaItemPtr &song) {
 bool PictureManager::loadLocalPicture(const MediaItemPtr &song) {
     if (!song)
         return false;
-    const auto record = recordOf(*song);
+    auto record = recordOf(*song);
     if (const auto path = chosenPath(record); !path.isEmpty()) {
         if (path == PictureMarker::Embedded &&
             !QFile::exists(PictureUtil::songThumbnailFile(song->identifier())))
@@ -81,6 +95,7 @@ bool PictureManager::loadLocalPicture(const MediaItemPtr &song) {
         Notices::PictureLoadingFinished.post({song, path});
         return true;
     }
+    record.setChosen(false);
     if (song->embededPicExist() && sharedSettingsDictionary()->value(DisplayEmbeddedKey) != "Off") {
         choose({PictureMarker::Embedded}, song, record);
         return true;
@@ -165,6 +180,7 @@ void PictureManager::changePictureWithCacheItem(const PictureInfoCacheItem &item
     record.reomveItemsUnDownloadable();
     if (record.containMultipleArtistInCacheItems())
         record.keepOnlyCacheItemsWithArtist(item.artist);
+    record.setChosen(true);
     if (item.locationType == PictureLocation::Remote)
         return downloadPictureWithCacheItem(item, song, record);
     if (fetchingFor_ == song->identifier())

@@ -323,13 +323,12 @@ TEST_P(Changes, ForgetNoSongOfADiskThatIsTakenAway) {
 TEST_F(Synchronization, KeepsLyricAndPictureOfASongThatIsTaggedAnew) {
     writeSong(at("a.mp3"), {"Befor", "Ana", "First", "its sound"});
     start();
-    const auto of = [](const MediaItem &song) {
-        return dataFolderPath() + "/Cache/picture/" + song.identifier() + ".pchache";
-    };
     const auto before = manager.mediaItemsWithFilePath("/Documents/a.mp3");
-    writeFile(of(*before), "choice");
-    QStringList told;
-    libraryServices().songHasOtherNames = [&](const MediaItem &old, const MediaItem &now) {
+    QStringList told, pictures;
+    libraryServices().keepPicture = [&](const QString &old, const QString &now, bool) {
+        pictures = {old, now};
+    };
+    libraryServices().keepLyric = [&](const MediaItem &old, const MediaItem &now, bool) {
         told = {old.title(), now.title()};
     };
     end();
@@ -339,9 +338,9 @@ TEST_F(Synchronization, KeepsLyricAndPictureOfASongThatIsTaggedAnew) {
     const auto after = manager.mediaItemsWithFilePath("/Documents/b.mp3");
     ASSERT_TRUE(after);
     EXPECT_EQ(after->songId(), before->songId());
-    EXPECT_TRUE(QFile::exists(of(*after)));
+    EXPECT_EQ(pictures, QStringList({before->identifier(), after->identifier()}));
     EXPECT_EQ(told, QStringList({"Befor", "Before"}));
-    libraryServices().songHasOtherNames = LibraryServices().songHasOtherNames;
+    libraryServices() = {};
 }
 
 // Its tables as they were before songs were known by their sound.
@@ -350,8 +349,7 @@ TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
         end();
         manager.closeIdleConnections();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
-            .execute(
-                "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP VIEW loan; DROP TABLE heir; "
+            .execute("DROP TABLE song_sound; DROP TABLE shelved_lately; DROP VIEW loan; DROP TABLE heir; "
                      "DROP TABLE stand_in");
     };
     const auto hasAllFavorites = [&] { return permanent(PermanentList::Favorite)->itemCount == 3; };

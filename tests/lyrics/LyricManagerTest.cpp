@@ -192,6 +192,27 @@ TEST_F(OnlineLyrics, TheChosenOneTakesOverUntilTheUsersFileIsChosen) {
     comesBack();
 }
 
+// Its new names may have found one by themselves before.
+TEST_F(OnlineLyrics, TheChosenOneFollowsTheSongToItsNewNames) {
+    const auto corrected = std::make_shared<MediaItem>(*song);
+    corrected->setArtist("Tidewater Foxes");
+    const auto isFoundOne = [&] {
+        manager().loadLyric(corrected);
+        EXPECT_TRUE(RunLoop::runUntil([&] { return !actions.empty() && actions.back() == Ready; }));
+        actions.clear();
+        return last.unformattedData->trc();
+    };
+    EXPECT_TRUE(isFoundOne());
+    manager().downloadLyric(1, search(), song);
+    posted(1);
+    LyricUtils::keepLyric(*song, *corrected, true);
+    EXPECT_TRUE(isFoundOne());
+    LyricUtils::keepLyric(*song, *corrected, false);
+    EXPECT_FALSE(isFoundOne());
+    LyricUtils::keepLyric(*corrected, *song, false);
+    EXPECT_EQ(LyricUtils::downloadedLyricFiles(*song).size(), 1);
+}
+
 TEST_F(OnlineLyrics, AFailedDownloadChangesNothing) {
     writeFile(beside, "[00:01]mine");
     const auto results = search();

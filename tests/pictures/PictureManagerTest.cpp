@@ -1,8 +1,10 @@
 #include "pictures/PictureManager.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "library/LibraryServices.h"
+#include "library/SynchronizedLibrary.h"
 #include "library/lists/ListManager.h"
 #include "pictures/ImageProcessing.h"
+#include "pictures/JoinPictures.h"
 #include "pictures/PictureServices.h"
 #include "pictures/PictureUtil.h"
 #include "platform/net/Reachability.h"
@@ -164,6 +166,74 @@ TEST_F(LocalPictures, RowIconsAreLoadedOnceAndHeartsWithEachSkin) {
     EXPECT_EQ(caches.cellDownloadFailedImage.size(), QSizeF(12, 12));
     EXPECT_EQ(caches.cellInloveImage.size(), QSizeF(36, 44));
     EXPECT_EQ(colorAtPixel(caches.cellInloveImage, {5, 5}), skin);
+}
+
+// Anna has one picture on the disk, which her songs find by themselves.
+class ChosenPictures : public SynchronizedLibrary {
+protected:
+    ChosenPictures() {
+        joinPictures();
+        writeFile(PictureUtil::pictureFilePathWithArtist("Anna", "found"), jpeg(Qt::red));
+    }
+
+    // All of a song's names are its title.
+    void write(const QString &name, const QString &title) const {
+        writeSong(at(name), {title, "Anna", "First", "sound of " + name});
+    }
+    MediaItemPtr songAt(const QString &name) const {
+        return manager.mediaItemsWithFilePath("/Documents/" + name);
+    }
+    QString shownBy(const QString &name) const {
+        QString shown;
+        const auto loading = Notices::PictureLoadingFinished.observe(
+            [&](const PictureLoading &result) { shown = result.pictureFilePath.section(u'/', -1); });
+        EXPECT_TRUE(PictureManager::shared().loadLocalPicture(songAt(name)));
+        RunLoop::settle();
+        return shown;
+    }
+    void choose(const QString &name, const QString &picture) {
+        clock.advance(std::chrono::seconds(1));
+        PictureManager::shared().changePictureWithCacheItem(
+            picture.isEmpty() ? PictureInfoCacheItem{PictureMarker::None, {}, PictureLocation::None}
+                              : PictureInfoCacheItem{picture, "Anna", PictureLocation::Local},
+            songAt(name));
+        RunLoop::settle();
+    }
+    void retitle(const QString &name, const QString &title) {
+        write(name, title);
+        EXPECT_TRUE(comesTrue([&] { return songAt(name)->title() == title; }));
+    }
+};
+
+TEST_F(ChosenPictures, FollowTheirSongThroughAllItsNames) {
+    write("1.mp3", "Sogn");
+    start();
+    for (const QString title : {"Song", "Sogn"}) { // each has a record then
+        EXPECT_EQ(shownBy("1.mp3"), "found.jpg");
+        retitle("1.mp3", title);
+    }
+    choose("1.mp3", {});
+    retitle("1.mp3", "Song");
+    EXPECT_EQ(shownBy("1.mp3"), "NoPicture");
+    choose("1.mp3", "found");
+    retitle("1.mp3", "Sogn");
+    EXPECT_EQ(shownBy("1.mp3"), "found.jpg");
+}
+
+TEST_F(ChosenPictures, AreLentToABetterCopyThatWasHeardBefore) {
+    write("1.mp3", "Song");
+    write("2.mp3", "Song (Remastered)");
+    start();
+    EXPECT_EQ(shownBy("2.mp3"), "found.jpg");
+    choose("1.mp3", {});
+    const QString away = home.path() + "/1.mp3";
+    ASSERT_TRUE(QFile::rename(at("1.mp3"), away));
+    EXPECT_TRUE(becomes({"2.mp3"}));
+    EXPECT_EQ(shownBy("2.mp3"), "NoPicture");
+    ASSERT_TRUE(QFile::rename(away, at("1.mp3")));
+    EXPECT_TRUE(becomes({"1.mp3", "2.mp3"}));
+    EXPECT_EQ(shownBy("2.mp3"), "found.jpg");
+    EXPECT_EQ(shownBy("1.mp3"), "NoPicture");
 }
 
 class OnlinePictures : public LocalPictures {

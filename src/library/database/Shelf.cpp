@@ -435,7 +435,7 @@ Shelf::Deletion Shelf::deletionOf(int missing) {
 }
 
 // Lyrics and pictures are kept by the song's names, which may be others now.
-void Shelf::keepChoices(int former, int present) {
+void Shelf::keepChoices(int former, int present, bool isLent) {
     std::array<MediaItem, 2> songs;
     names_.bind(former, present);
     for (auto song = songs.begin(); song != songs.end() && names_.step(); ++song) {
@@ -444,7 +444,7 @@ void Shelf::keepChoices(int former, int present) {
     }
     names_.reset();
     if (database_.disk.areEnough())
-        MediaItem::keepChoices(songs[0], songs[1]);
+        MediaItem::keepChoices(songs[0], songs[1], isLent);
 }
 
 void Shelf::forgoDeletedTracks(const QString &path, const QList<int> &added) {
@@ -559,7 +559,7 @@ void Shelf::findStandIns() {
             if (better.song != 0)
                 loans_.lend(id, better);
             const int standIn = better.song != 0 ? better.song : present.song;
-            keepChoices(id, standIn);
+            keepChoices(id, standIn, true);
             database_.news.haveNewIds.append({id, standIn});
         }
     }

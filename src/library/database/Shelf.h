@@ -86,7 +86,7 @@ private:
     void discard(int song);             // the same when the user deletes it
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
-    void keepChoices(int former, int present);
+    void keepChoices(int former, int present, bool isLent = false);
     [[nodiscard]] int formerOf(int present); // 0: it is new
     // One that is more like the missing song than who stands for it at present.
     [[nodiscard]] Loans::StandIn betterThan(const Loans::StandIn &present, const SongTrace &missing,

@@ -290,6 +290,9 @@ public:
 
     bool addArtist(const QString &artist, const QString &alias);
 
+    // Whether it stands for a missing song of that identifier.
+    [[nodiscard]] bool standsFor(int songId, const QString &identifier) const;
+
     // "display", "displayEmbed" and, for a downloaded picture, "artist" and "picid"; empty without a choice.
     [[nodiscard]] QVariantMap pictureInfoWithMediaItem(const MediaItem &song) const;
     bool noDisplayPictureWithMediaItems(const QList<MediaItemPtr> &songs);

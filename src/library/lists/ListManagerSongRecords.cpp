@@ -48,6 +48,14 @@ bool ListManager::addArtist(const QString &artist, const QString &alias) {
     });
 }
 
+bool ListManager::standsFor(int songId, const QString &identifier) const {
+    return database_->use([&](ListDbOperator &database) {
+        return database.exists(WithKin +
+                                   "SELECT 1 FROM kin JOIN shelved_songinfo USING(id) WHERE identifier = ?2",
+                               songId, identifier);
+    });
+}
+
 QVariantMap ListManager::pictureInfoWithMediaItem(const MediaItem &song) const {
     return database_->use([&](ListDbOperator &database) {
         Statement row(database, WithKin +

@@ -169,21 +169,16 @@ QString MediaItem::description() const {
 }
 
 void MediaItem::updateLyricPictureInfoOfOldIdentifier(const QString &oldIdentifier,
-                                                      const QString &newIdentifier) {
-    // Names that the lyric and picture services look for.
-    constexpr std::pair<const char *, const char *> Caches[] = {
-        {"/Cache/picture/", ".pchache"}, {"/Cache/thumbnail/", ".thumb"}, {"/Cache/lyric/", ".lch"}};
-    for (const auto &[folder, extension] : Caches) {
-        const QString directory = dataFolderPath() + QLatin1String(folder);
-        // Another song may have the same names.
-        QFile::copy(directory + oldIdentifier + QLatin1String(extension),
-                    directory + newIdentifier + QLatin1String(extension));
-    }
+                                                      const QString &newIdentifier, bool isLent) {
+    // Another song may have the same names.
+    const QString lyric = dataFolderPath() + "/Cache/lyric/%1.lch";
+    QFile::copy(lyric.arg(oldIdentifier), lyric.arg(newIdentifier));
+    libraryServices().keepPicture(oldIdentifier, newIdentifier, isLent);
 }
 
-void MediaItem::keepChoices(const MediaItem &before, const MediaItem &after) {
+void MediaItem::keepChoices(const MediaItem &before, const MediaItem &after, bool isLent) {
     if (before.identifier() == after.identifier())
         return;
-    updateLyricPictureInfoOfOldIdentifier(before.identifier(), after.identifier());
-    libraryServices().songHasOtherNames(before, after);
+    updateLyricPictureInfoOfOldIdentifier(before.identifier(), after.identifier(), isLent);
+    libraryServices().keepLyric(before, after, isLent);
 }

@@ -138,9 +138,9 @@ public:
 
     // A song's cached files follow it when its identifier changes.
     static void updateLyricPictureInfoOfOldIdentifier(const QString &oldIdentifier,
-                                                      const QString &newIdentifier);
-    // The same song has other names now: its lyric and picture follow it.
-    static void keepChoices(const MediaItem &before, const MediaItem &after);
+                                                      const QString &newIdentifier, bool isLent = false);
+    // The same song has other names now, or another one stands for it: its lyric and picture follow it.
+    static void keepChoices(const MediaItem &before, const MediaItem &after, bool isLent = false);
 
 protected:
     MediaItem &operator=(const MediaItem &) = default;

@@ -19,6 +19,7 @@
 #include "lyrics/JoinLyrics.h"
 #include "online-screens/JoinOnlineScreens.h"
 #include "online/JoinOnline.h"
+#include "pictures/JoinPictures.h"
 #include "platform/desktop/ScreenSaver.h"
 #include "platform/ui/drawing/Text.h"
 #include "playback/PlaybackServices.h"
@@ -63,6 +64,7 @@ void joinServices() {
     RaLog::shared();           // notes this start, and the warnings from now on
     joinOnline();
     joinLyrics();
+    joinPictures();
     joinEffectSettings();
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
         return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),

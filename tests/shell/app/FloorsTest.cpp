@@ -69,7 +69,8 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(collectedListCount)
             .HOOK(favListWithOnlineSong)
             .HOOK(storeOnlineMusicDict)
-            .HOOK(songHasOtherNames)
+            .HOOK(keepLyric)
+            .HOOK(keepPicture)
             .leave(&Table::configGeminiWithUrl)
             .leave(&Table::deviceMediaLibrary)
             .andThatIsAll();
