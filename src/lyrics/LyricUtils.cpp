@@ -39,6 +39,8 @@ QStringList namesOf(const MediaItem &song) {
             connectString(title, apart)};
 }
 
+constexpr qint64 MayBeChosen = 1; // older versions didn't tell: before any other choice
+
 qint64 now() {
     return RunLoop::date().toMSecsSinceEpoch();
 }
@@ -145,7 +147,7 @@ std::optional<CloudCache> itemsfromCloudCache(const QString &identifier) {
     CloudCache cache{{},
                      root.toMap().value("Index").toInt(),
                      root.toMap().value("PassedOver").toStringList(),
-                     root.toMap().value("ChosenAt").toLongLong()};
+                     root.toMap().value("ChosenAt", MayBeChosen).toLongLong()};
     for (const auto &item : (bareList ? root : root.toMap().value("Content")).toList())
         cache.items += LyricCloudItem::fromArchive(item.toMap());
     cache.index = std::min(cache.index, static_cast<int>(cache.items.size()));

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr qint64 MayBeChosen = 1; // older versions didn't tell: before any other choice
+
 struct RecordFiles {
     std::recursive_mutex lock; // guards writing them, and a reading that leads to it
 };
@@ -24,7 +26,7 @@ PictureInfoOfSong PictureInfoOfSong::pictureInfoOfSongFromCacheFile(const QStrin
     PictureInfoOfSong record{{},
                              fields["LastUsedArtist"].toString(),
                              fields["LastUsedPictureName"].toString(),
-                             fields["ChosenAt"].toLongLong(),
+                             fields.value("ChosenAt", fields.isEmpty() ? 0 : MayBeChosen).toLongLong(),
                              fields["ChosenFor"].toString()};
     for (const auto &item : fields["PictureCacheItems"].toList())
         record.pictureInfoCacheItems += PictureInfoCacheItem::fromArchive(item.toMap());
@@ -58,9 +60,10 @@ void PictureInfoOfSong::changeCacheFile(const QString &identifier,
 bool PictureInfoOfSong::follow(const QString &former, const QString &present, bool isLent) {
     const std::lock_guard guard(Singleton<RecordFiles>::get().lock);
     auto record = pictureInfoOfSongFromCacheFile(former);
-    if (record == PictureInfoOfSong() ||
-        (QFile::exists(PictureUtil::pictureCacheFilePath(present)) &&
-         record.chosenAt <= pictureInfoOfSongFromCacheFile(present).chosenAt))
+    const auto own = pictureInfoOfSongFromCacheFile(present);
+    const bool isChosen = own.chosenAt != 0 && own.chosenFor.isEmpty();
+    if (record == PictureInfoOfSong() || (isLent && isChosen) ||
+        (QFile::exists(PictureUtil::pictureCacheFilePath(present)) && record.chosenAt <= own.chosenAt))
         return false;
     if (isLent)
         record.chosenFor = former;

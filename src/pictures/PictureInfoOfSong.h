@@ -23,7 +23,8 @@ struct PictureInfoOfSong {
                                 const std::function<void(PictureInfoOfSong &)> &change);
 
     // The song has another identifier now, or else a missing one lends what was chosen for it. The last
-    // choice counts, and what was found by itself never comes before one. Whether another picture shows now.
+    // choice counts, and what was found by itself never comes before one. On loan it replaces no choice.
+    // Whether another picture shows now.
     static bool follow(const QString &former, const QString &present, bool isLent);
 
     // All that the user can choose from: no picture, the song's own, those on the disk, those on a server.

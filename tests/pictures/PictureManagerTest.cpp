@@ -7,6 +7,7 @@
 #include "pictures/JoinPictures.h"
 #include "pictures/PictureServices.h"
 #include "pictures/PictureUtil.h"
+#include "platform/core/KeyedArchive.h"
 #include "platform/net/Reachability.h"
 #include "stand-in/Pictures.h"
 #include "stand-in/StandInService.h"
@@ -234,6 +235,31 @@ TEST_F(ChosenPictures, AreLentToABetterCopyThatWasHeardBefore) {
     EXPECT_TRUE(becomes({"1.mp3", "2.mp3"}));
     EXPECT_EQ(shownBy("2.mp3"), "found.jpg");
     EXPECT_EQ(shownBy("1.mp3"), "NoPicture");
+}
+
+TEST_F(ChosenPictures, AreNeverReplacedByALentOne) {
+    writeFile(PictureUtil::pictureFilePathWithArtist("Anna", "mine"), jpeg(Qt::blue));
+    write("1.mp3", "Song");
+    write("2.mp3", "Song (Remastered)");
+    start();
+    choose("2.mp3", "mine");
+    const QString record = PictureUtil::pictureCacheFilePath(songAt("2.mp3")->identifier());
+    for (const bool isFromBefore : {false, true}) {
+        if (isFromBefore) { // an older version has stored it
+            auto fields = KeyedArchive::read(record).toMap();
+            fields.remove("ChosenAt");
+            ASSERT_TRUE(KeyedArchive::write(record, fields));
+        }
+        choose("1.mp3", {});
+        const QString away = home.path() + "/1.mp3";
+        const QString missing = songAt("1.mp3")->identifier();
+        ASSERT_TRUE(QFile::rename(at("1.mp3"), away));
+        EXPECT_TRUE(comesTrue([&] { return manager.standsFor(songAt("2.mp3")->songId(), missing); }));
+        EXPECT_EQ(shownBy("2.mp3"), "mine.jpg") << isFromBefore;
+        ASSERT_TRUE(QFile::rename(away, at("1.mp3")));
+        EXPECT_TRUE(becomes({"1.mp3", "2.mp3"}));
+        EXPECT_EQ(shownBy("2.mp3"), "mine.jpg") << isFromBefore;
+    }
 }
 
 class OnlinePictures : public LocalPictures {
