@@ -100,6 +100,14 @@ void Loans::lend(int missing, const StandIn &standIn) {
                   " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song)"
                   " DELETE FROM heir WHERE id = ?1 AND ?2 IN place",
                   standIn.song, lender);
+    // Whoever gives way comes next, should the better one leave again.
+    database_.run("WITH RECURSIVE place(song) AS (SELECT ?1"
+                  " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song),"
+                  " next(song) AS (SELECT song FROM heir WHERE id = ?2"
+                  " UNION SELECT heir.song FROM heir JOIN next ON heir.id = next.song)"
+                  " INSERT INTO heir SELECT place.song, heir.song, ?3 FROM place JOIN heir ON heir.id = ?2"
+                  " WHERE place.song NOT IN (SELECT id FROM heir) AND place.song NOT IN next",
+                  standIn.song, lender, static_cast<int>(SongTrace::MayBeIt));
     database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn.song, standIn.likeness);
 }
 
