@@ -493,4 +493,46 @@ TEST_F(DamagedLibrary, OfAnOlderVersionIsBroughtToTheNewest) {
     EXPECT_EQ(library::Database(path).integer("SELECT count(*) FROM songinfo WHERE folderid <> 2100000"), 0);
 }
 
+// That one told who stands for whom in another table.
+TEST_F(DamagedLibrary, OfAnOlderVersionLeavesNobodyWhatWasOnLoan) {
+    const QString away = home.path() + "/away.mp3";
+    for (const QString name : {"1.mp3", "2.mp3"})
+        writeSong(at(name), {"Song", "Anna", "First", name});
+    start();
+    const auto has = [this](const QString &name) { // the heart and the plays
+        const ListTypeNormal played(ListKind::RecentPlay, 0, 0, 0);
+        for (const ListTypeNormal &list : {*permanent(PermanentList::Favorite), played}) {
+            const auto songs = manager.listDataOfMediaList(list)->mediaCollection();
+            if (songs.size() != 1 || songs.first()->contentOfURL() != "/Documents/" + name)
+                return false;
+        }
+        return true;
+    };
+    const auto song = manager.mediaItemsWithFilePath("/Documents/1.mp3");
+    EXPECT_TRUE(manager.addMediaItem({song}, permanent(PermanentList::Favorite)) &&
+                manager.updateMediaItem(song));
+    for (const bool isDamaged : {false, true}) {
+        ASSERT_TRUE(QFile::rename(at("1.mp3"), away));
+        EXPECT_TRUE(comesTrue([&] { return has("2.mp3"); }));
+        end();
+        manager.closeIdleConnections();
+        library::Database(path).execute(
+            "CREATE TABLE former AS SELECT id, song FROM loan; DROP VIEW loan; DROP TABLE heir;"
+            "CREATE TABLE loan(id integer PRIMARY KEY, song integer NOT NULL);"
+            "CREATE TABLE last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
+            "INSERT INTO loan SELECT * FROM former; INSERT INTO last_loan SELECT * FROM former;"
+            "DROP TABLE former; PRAGMA wal_checkpoint(TRUNCATE)");
+        if (isDamaged) {
+            write(path + ".copy", read(path));
+            write(path, QByteArray("no database ").repeated(1000));
+        }
+        use();
+        start();
+        EXPECT_TRUE(has("2.mp3")) << isDamaged;
+        ASSERT_TRUE(QFile::rename(away, at("1.mp3")));
+        EXPECT_TRUE(becomes({"1.mp3", "2.mp3"}));
+        EXPECT_TRUE(comesTrue([&] { return has("1.mp3"); })) << isDamaged;
+    }
+}
+
 } // namespace

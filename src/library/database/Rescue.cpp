@@ -70,17 +70,17 @@ QByteArrayList columnsOf(const Database &database, const QByteArray &table) {
 
 // From both ends up to a damage. Of a table that has one, other rows may be wrong, too: there, those that the
 // copy has count.
-void takeTable(const Database &from, Database &to, const QByteArray &table) {
+void takeTable(const Database &from, Database &to, const QByteArray &table, const QByteArray &source) {
     QByteArrayList columns = columnsOf(to, table);
-    columns.removeIf([has = columnsOf(from, table)](const QByteArray &name) { return !has.contains(name); });
+    columns.removeIf([has = columnsOf(from, source)](const QByteArray &name) { return !has.contains(name); });
     if (columns.isEmpty())
         return;
     const QByteArray names = "rowid, " + columns.join(", ");
-    Statement add(to, (isSound(from, table) ? "INSERT OR REPLACE INTO " : "INSERT OR IGNORE INTO ") + table +
+    Statement add(to, (isSound(from, source) ? "INSERT OR REPLACE INTO " : "INSERT OR IGNORE INTO ") + table +
                           '(' + names + ") VALUES(?" + QByteArray(", ?").repeated(columns.size()) + ')');
     for (const char *order : {" ASC", " DESC"}) {
         try {
-            Statement row(from, "SELECT " + names + " FROM " + table + " ORDER BY rowid" + order);
+            Statement row(from, "SELECT " + names + " FROM " + source + " ORDER BY rowid" + order);
             while (row.step())
                 add.bindRow(row).run();
             return;
@@ -101,7 +101,10 @@ constexpr char FitTogether[] =
     "DELETE FROM shelved_songinfo WHERE id IN (SELECT id FROM songinfo);"
     "DELETE FROM shelved_songpic WHERE id IN (SELECT id FROM songinfo);"
     "DELETE FROM shelved_file WHERE id IN (SELECT id FROM songinfo);"
-    "DELETE FROM heir WHERE (song, id) IN (SELECT id, song FROM heir);" // only one stands for the other
+    // Nobody stands for himself, not even by way of others.
+    "WITH RECURSIVE place(id, song) AS (SELECT id, song FROM heir"
+    " UNION SELECT place.id, heir.song FROM heir JOIN place ON heir.id = place.song)"
+    " DELETE FROM heir WHERE id IN (SELECT id FROM place WHERE id = song);"
     "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || folderid,"
     " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
     "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
@@ -123,8 +126,10 @@ void takeAll(Database &from, Database &to) {
     QByteArrayList tables;
     for (Statement names(to, "SELECT name FROM sqlite_schema WHERE type = 'table'"); names.step();)
         tables.append(names.utf8(0).toByteArray());
-    for (const QByteArray &table : std::as_const(tables))
-        takeTable(from, to, table);
+    for (const QByteArray &table : std::as_const(tables)) {
+        const bool hadOtherName = table == "heir" && columnsOf(from, table).isEmpty();
+        takeTable(from, to, table, hadOtherName ? "loan" : table);
+    }
 }
 
 bool isSound(const Database &library) {

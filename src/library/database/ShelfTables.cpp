@@ -50,12 +50,13 @@ constexpr char TakeBackCopiesOfEffects[] =
 
 void makeHeirs(Database &database, bool hasLoans) {
     // A song, which may be there, and the one that stands for it whenever it is missing.
-    database.execute(
-        "CREATE TABLE heir(id integer PRIMARY KEY, song integer NOT NULL, likeness integer NOT NULL);"
-        "CREATE INDEX idx_heir_song ON heir(song)");
-    if (hasLoans)
-        database.execute("INSERT INTO heir SELECT id, song, " + QByteArray::number(SongTrace::IsInItsPlace) +
-                         " FROM loan; DROP TABLE loan; DROP TABLE IF EXISTS last_loan");
+    database.execute("CREATE TABLE heir(id integer PRIMARY KEY, song integer NOT NULL, likeness integer NOT "
+                     "NULL DEFAULT " +
+                     QByteArray::number(SongTrace::IsInItsPlace) +
+                     "); CREATE INDEX idx_heir_song ON heir(song)");
+    if (hasLoans) // an older version didn't tell the likeness
+        database.execute("INSERT INTO heir(id, song) SELECT id, song FROM loan;"
+                         "DROP TABLE loan; DROP TABLE IF EXISTS last_loan");
     database.execute("CREATE VIEW loan AS SELECT id, song, likeness FROM heir JOIN shelved_file USING(id)");
 }
 
