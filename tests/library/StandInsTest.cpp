@@ -185,6 +185,10 @@ TEST_P(StandIns, MayDifferInTrifles) {
          "Bought/2.mp3",
          {"Bought", "Anna", "First", {}, 1},
          {"Bought (Remastered 2011)", "Anna feat. Ben", "First (Deluxe Edition)", {}, 1}},
+        {"Shop/1.mp3",
+         "Shop/2.mp3",
+         {"Shop", "The Annas & Ben", "First", {}, 1},
+         {"Shop (with Ben) [Explicit]", "Ben, Annas", "First [Explicit]", {}, 1}},
         {"Hits/1.mp3", "Hits/2.mp3", {"Hits", "Anna", "First", {}, 2}, {"Hits", "Anna", "Best of", {}, 9}},
         {"Name/Old/Some name.mp3", "Name/New/Some name.mp3", {}, {}},
         {"Tags/Old/Track 01.mp3", "Tags/New/Track 01.mp3", {}, {"Tags", "Anna", "First"}},
@@ -254,7 +258,7 @@ TEST_P(StandIns, GiveWayToABetterOneThatComesLater) {
         return true;
     };
     write("Old/1.mp3", {"Song", "Anna", "First", "old", 1});
-    write("Old/2.mp3", {"Song (Instrumental)", "Anna", "First", "without voice", 2});
+    write("Old/2.mp3", {"Song (Instrumental / Remastered)", "Anna", "First", "without voice", 2});
     write("Best/7.mp3", {"Song", "Anna", "Best of", "another", 7});
     start();
     give("Old/1.mp3", {"Mine", "effect"});

@@ -5,6 +5,7 @@
 #include "library/database/ShelfTables.h"
 
 #include <QRegularExpression>
+#include <QSet>
 #include <QStringList>
 #include <algorithm>
 
@@ -27,16 +28,22 @@ bool isEqual(const QString &one, const QString &other) {
 // Guests and new editions don't make it another song, as "(Live)" and "(Instrumental)" do.
 bool areSameNames(QString one, QString other) {
     static const QRegularExpression additions(
-        R"(\s+([-([][^-([]*(remaster|edition|deluxe|bonus|album version)|[([]?(feat|ft)\b)[^([]*)",
+        R"(\s+([-([][^-([/;]*(remaster|edition|deluxe|bonus|album version|explicit)|[([]with\b|)"
+        R"([([]?(feat|ft)\b)[^([]*(?=\s[([]|$))",
         QRegularExpression::CaseInsensitiveOption);
     return isEqual(one, other) || isEqual(one.remove(additions), other.remove(additions));
 }
 
-// Each format and each tagger puts something else between several of them, or names only the first.
-bool areSameSingers(QString some, QString others) {
-    for (QString *names : {&some, &others})
-        names->removeIf([](QChar c) { return !c.isLetterOrNumber(); });
-    return some.startsWith(others, Qt::CaseInsensitive) || others.startsWith(some, Qt::CaseInsensitive);
+// Each format and each tagger puts something else between several of them, names them in another order or
+// only some of them, and articles where it likes.
+bool areSameSingers(const QString &some, const QString &others) {
+    const auto wordsOf = [](const QString &names) {
+        static const QRegularExpression between(R"([^\p{L}\p{M}\p{N}]+)");
+        const QStringList words = names.toCaseFolded().split(between, Qt::SkipEmptyParts);
+        return QSet<QString>(words.begin(), words.end());
+    };
+    const auto one = wordsOf(some), other = wordsOf(others);
+    return one.contains(other) || other.contains(one);
 }
 
 bool haveSameName(const SongTrace &one, const SongTrace &other) {
