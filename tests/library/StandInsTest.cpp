@@ -339,7 +339,15 @@ TEST_P(StandIns, LeaveTheirOwnThingsToTheBackupThatReplacesThem) {
         writeSong(at("Old/2.mp3"), former);
         return QFile::remove(at("1.mp3"));
     };
-    expectAfter(restore, {{"Old/2.mp3", {"Mine", "Yours", "effect", "plays"}}});
+    const Things atBackup = {{"Old/2.mp3", {"Mine", "Yours", "effect", "plays"}}};
+    expectAfter(restore, atBackup);
+    // A better one that came only for a while is followed by the same.
+    const auto bringBetterOne = [&] {
+        writeSong(at("New/3.mp3"), {"Song", "Anna", "First", "loudest"});
+        return true;
+    };
+    expectAfter(bringBetterOne, {{"Old/2.mp3", {"Mine"}}, {"New/3.mp3", {"Yours", "effect", "plays"}}});
+    expectAfter([&] { return QFile::remove(at("New/3.mp3")); }, atBackup);
 }
 
 // Their tags and names tell nothing.
