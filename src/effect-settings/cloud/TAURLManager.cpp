@@ -55,7 +55,7 @@ QString TAURLManager::currentUserToken() {
 }
 
 bool TAURLManager::networkIsUsable() {
-    return !RaNetworkSwitcher::shared().warnning();
+    return !RaNetworkSwitcher::shared().warnning() && ServiceAddress::isReachable(Service::CloudEffects);
 }
 
 void TAURLManager::send(const std::shared_ptr<HttpRequest> &request, const Owner &owner, Answered answered) {

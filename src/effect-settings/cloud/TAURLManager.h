@@ -76,7 +76,7 @@ public:
     void bindForEffectId(const QString &effectId);
 
     [[nodiscard]] static QString currentUserToken(); // empty for nobody
-    [[nodiscard]] static bool networkIsUsable();     // there is one, and the only-Wi-Fi mode allows it
+    [[nodiscard]] static bool networkIsUsable();     // it leads there, and the only-Wi-Fi mode allows it
 
 private:
     using Answered = std::function<void(const ReplyEntry &reply)>; // an empty one when none came
