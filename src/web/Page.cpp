@@ -180,7 +180,7 @@ void Page::ended() {
 void Page::look() {
     navigation_.look();
     picture_.look();
-    if (!watch_.needsEyes())
+    if (!watch_.noteWork())
         watch_.goOn();
     else if (picture_.isUnseen())
         watch_.stop();

@@ -141,11 +141,11 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         return false;
     if (webkit_navigation_action_get_mouse_button(action)) // one without scripts has told nothing
         ways_.heardBy("");
-    auto way = ways_.wayOf(action);
+    auto way = ways_.nextWay(action);
     const bool isSong = isNamedSong(address);
     if (isSong && way && ways_.takeFile(*way))
         way->file = offer(address);
-    const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : mayGo(address, way);
+    const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : allow(address, way);
     if (mayLoad && !isSong && way && way->canRepeat && !way->isAsked && !way->isForPage &&
         ways_.asksForOthers(*way)) {
         // The engine would give up the rest. One that is never answered has an end, too.
@@ -166,7 +166,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     return true;
 }
 
-bool PageNavigation::mayGo(const std::string &address, const std::optional<Way> &way) {
+bool PageNavigation::allow(const std::string &address, const std::optional<Way> &way) {
     if (isOwn(address))
         return true;
     if (!isWeb(address) && way)
@@ -186,8 +186,8 @@ GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
         openWindow(action);
         return nullptr;
     }
-    auto way = ways_.wayOf(action);
-    auto *window = way && mayGo(address, way) ? makeWindow() : nullptr;
+    auto way = ways_.nextWay(action);
+    auto *window = way && allow(address, way) ? makeWindow() : nullptr;
     if (window) {
         way->beside = window;
         way->showPage = [this, way = *way] { load(way); };
@@ -199,7 +199,7 @@ GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
 // There is but one, which goes there once the tap is over: it may have hit a link, too.
 void PageNavigation::openWindow(WebKitNavigationAction *action, bool isLate) {
     const auto address = addressOf(action);
-    auto way = ways_.wayOf(action);
+    auto way = ways_.nextWay(action);
     if (!way || address.starts_with("about:") || isOwn(address))
         return;
     hand_.add([this, way = *way, isLate]() mutable {
@@ -208,7 +208,7 @@ void PageNavigation::openWindow(WebKitNavigationAction *action, bool isLate) {
         if (isNamedSong(way.address) && ways_.takeFile(way)) {
             way.file = offer(way.address);
             lookBeside(way);
-        } else if (mayGo(way.address, way)) {
+        } else if (allow(way.address, way)) {
             const auto show = [this, way] { load(way); };
             ways_.asksForOthers(way) ? lookBeside(way, show) : show();
         }

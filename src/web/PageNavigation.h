@@ -37,7 +37,7 @@ private:
 
     void load(Way way);
     bool staysInPage(WebKitNavigationAction *action) const;
-    bool mayGo(const std::string &address, const std::optional<Way> &way);
+    bool allow(const std::string &address, const std::optional<Way> &way); // else the player hears of it
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision, gconstpointer window = nullptr);
     void openWindow(WebKitNavigationAction *action, bool isLate = false);

@@ -95,12 +95,12 @@ std::string PageWatch::faultOf(Page page) {
     return memoryOf(process) > MostMemory ? "greedy" : "";
 }
 
-bool PageWatch::hasLostNetwork() {
+bool PageWatch::noteNetwork() {
     const auto former = std::exchange(network_, find("WebKitNetwork", childrenOf(getpid())));
-    return former && former != network_;
+    return !former || former == network_;
 }
 
-bool PageWatch::needsEyes() {
+bool PageWatch::noteWork() {
     const auto process = findPage(started_);
     const double work = workOf(entryOf(process)), now = static_cast<double>(g_get_monotonic_time()) / 1e6;
     if (std::exchange(isSeen_, false))

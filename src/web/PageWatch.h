@@ -16,10 +16,9 @@ public:
     [[nodiscard]] std::string faultOf(Page page);  // empty for one that may go on
 
     void seen() { isSeen_ = true; }
-    // The process that loads for all pages has ended since the last look, with all that it was at.
-    [[nodiscard]] bool hasLostNetwork();
+    bool noteNetwork(); // false: what loads for all pages has ended, with all that it was at
 
-    [[nodiscard]] bool needsEyes(); // with all its workers it does more than what nobody sees may do
+    bool noteWork(); // true: with all its workers it does more than what nobody sees may do
     void stop();
     void goOn();
 

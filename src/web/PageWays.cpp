@@ -64,7 +64,7 @@ bool PageWays::takeFile(const Way &way) {
     return true;
 }
 
-std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
+std::optional<PageWays::Way> PageWays::nextWay(WebKitNavigationAction *action) {
     auto *request = webkit_navigation_action_get_request(action);
     const auto address = textOf(webkit_uri_request_get_uri(request)), referrer = referrerOf(request),
                site = siteOf(address, referrer);

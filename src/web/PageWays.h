@@ -33,7 +33,7 @@ public:
     // anybody's, and so may one of this site.
     void meetGuest(const std::string &site) { distrusted_.insert({"", site}); }
 
-    std::optional<Way> wayOf(WebKitNavigationAction *action);
+    std::optional<Way> nextWay(WebKitNavigationAction *action);
     [[nodiscard]] bool takeFile(const Way &way); // for a tap that none has come of
     // The same tap has hit a link, too.
     [[nodiscard]] bool isBesideLink(const Way &way) const { return hasHitLink_ && way.number > beforeTap_; }

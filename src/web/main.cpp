@@ -166,7 +166,7 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
 // Now and then the engine loses all that is on its way, as 2.52 does when a page gives up a request.
 void watchNetwork(PageEngine &engine) {
     static PageWatch watch;
-    if (!watch.hasLostNetwork())
+    if (watch.noteNetwork())
         return;
     for (const auto &[number, file] : engine.files)
         file->lose();
