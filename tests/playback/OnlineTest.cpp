@@ -913,8 +913,8 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
 TEST_F(OnlinePlayer, GoesOnOnAFullDiskWhileOlderSongsCanGiveWay) {
     auto &cache = player.streamMediaCacheMgr();
     const auto left = [&] {
-        QList<int> ids{1, 2, 3};
-        ids.removeIf([&](int id) { return !cache.isInCache(id); });
+        std::vector ids{1, 2, 3};
+        std::erase_if(ids, [&](int id) { return !cache.isInCache(id); });
         return ids;
     };
     for (const int id : {1, 2, 3}) {
@@ -925,7 +925,7 @@ TEST_F(OnlinePlayer, GoesOnOnAFullDiskWhileOlderSongsCanGiveWay) {
     }
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);
-    for (const QList<int> &expected : {QList{3}, QList<int>()}) {
+    for (const auto &expected : {std::vector{3}, std::vector<int>()}) {
         prepare();
         commands();
         engine->fails(RaKErrCacheRefused);
