@@ -895,8 +895,10 @@ TEST_F(Downloads, MoveOnlyOnceBeforeTheyWait) {
 // Each answer of the service names another address, at another server or for a single use.
 TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
     std::set<std::string> used;
+    std::mutex answering; // several connections at once
     LocalServer busy;
     busy.answerOthers([&](const LocalServer::Request &request) {
+        const std::lock_guard guard(answering);
         return LocalServer::Answer{.status = used.insert(request.path).second ? 503 : 403};
     });
     service.serve("/time", LocalServer::Answer{});
