@@ -25,10 +25,6 @@ QList<MediaItemPtr> playable(const QList<OnlineMusicInfoModel> &songs) {
     return items;
 }
 
-bool mayAskForPages() {
-    return !RaNetworkSwitcher::shared().warnning() && ServiceAddress::isReachable(Service::Lists);
-}
-
 void send(const OnlineRequest &request) {
     auto &service = OnlineMusicManager::getInstance();
     if (request.requestType == RequestType::ListSongs)
@@ -114,7 +110,7 @@ bool OnlinePlayList::isPlaying() const {
 
 bool OnlinePlayList::fetchMoreSongs() {
     const bool hasMore = nextPage_ != 0 && requestForPage(info_, nextPage_);
-    if (!hasMore || !isPlaying() || !mayAskForPages())
+    if (!hasMore || !isPlaying() || !ServiceAddress::mayBeAsked(Service::Lists))
         return false;
     retry_.cancel();
     retryDelay_ = {}; // somebody waits
@@ -124,7 +120,7 @@ bool OnlinePlayList::fetchMoreSongs() {
 }
 
 void OnlinePlayList::fetchIfDue() {
-    if (nextPage_ == 0 || !isPlaying() || !isEndNear() || !mayAskForPages())
+    if (nextPage_ == 0 || !isPlaying() || !isEndNear() || !ServiceAddress::mayBeAsked(Service::Lists))
         return;
     awaited_ = requestForPage(info_, nextPage_);
     if (awaited_)

@@ -1,6 +1,7 @@
 #include "online/ServiceAddress.h"
 
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "platform/core/Values.h"
 #include "platform/net/Reachability.h"
@@ -109,6 +110,10 @@ bool ServiceAddress::isSet(Service service) {
 
 bool ServiceAddress::isReachable(Service service) {
     return Reachability::reaches(QUrl(hostOf(service)));
+}
+
+bool ServiceAddress::mayBeAsked(Service service) {
+    return !RaNetworkSwitcher::shared().warnning() && isReachable(service);
 }
 
 QUrl ServiceAddress::url(Service service, const QString &path, const Query &query) {

@@ -63,6 +63,7 @@ namespace ServiceAddress {
 
 [[nodiscard]] bool isSet(Service service);
 [[nodiscard]] bool isReachable(Service service); // also without the internet, if it is near
+[[nodiscard]] bool mayBeAsked(Service service);  // it is, and the only-Wi-Fi mode allows it
 
 // The path is the program's own text and begins with "/"; what comes from outside goes through segment().
 [[nodiscard]] QUrl url(Service service, const QString &path, const Query &query = {});

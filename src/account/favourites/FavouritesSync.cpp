@@ -13,10 +13,6 @@ constexpr auto BetweenPulls = std::chrono::minutes(5);
 constexpr auto AfterFailure = std::chrono::minutes(1);
 constexpr auto LongestWait = std::chrono::seconds(2);
 
-bool mayAskService() {
-    return !RaNetworkSwitcher::shared().warnning() && ServiceAddress::isReachable(Service::UserData);
-}
-
 } // namespace
 
 FavouritesSync::FavouritesSync() {
@@ -34,13 +30,13 @@ void FavouritesSync::pull() {
     if (!RaUser::currentActiveUser().isLoggedIn())
         return;
     pullAfter(BetweenPulls);
-    if (mayAskService())
+    if (ServiceAddress::mayBeAsked(Service::UserData))
         RaUser::currentActiveUser().requestUserFavorite();
 }
 
 void FavouritesSync::sendLastChanges(const Deferred<> &done) {
     waiting_.push_back(done);
-    if (!RaUser::currentActiveUser().isLoggedIn() || !mayAskService())
+    if (!RaUser::currentActiveUser().isLoggedIn() || !ServiceAddress::mayBeAsked(Service::UserData))
         return tellAll();
     patience_ = RunLoop::after(LongestWait, [this] { tellAll(); });
     unanswered_ = 2;

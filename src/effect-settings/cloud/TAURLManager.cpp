@@ -3,7 +3,6 @@
 #include "account/RaUser.h"
 #include "account/Session.h"
 #include "foundation/network/NetworkRules.h"
-#include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/network/ReplyEntry.h"
 #include "library/records/MediaItem.h"
 #include "online/ServiceAddress.h"
@@ -55,7 +54,7 @@ QString TAURLManager::currentUserToken() {
 }
 
 bool TAURLManager::networkIsUsable() {
-    return !RaNetworkSwitcher::shared().warnning() && ServiceAddress::isReachable(Service::CloudEffects);
+    return ServiceAddress::mayBeAsked(Service::CloudEffects);
 }
 
 void TAURLManager::send(const std::shared_ptr<HttpRequest> &request, const Owner &owner, Answered answered) {
