@@ -575,9 +575,11 @@ protected:
         QFile::copy(at(from), at(to));
         letItLook();
         QFile::remove(at(from));
-        movedAsCopy.insert(versionIn(at(to)));
-        if (!otherRoot.isEmpty()) // the first one may still be there
-            copied.insert(versionIn(at(to)));
+        const QString version = versionIn(at(to));
+        movedAsCopy.insert(version);
+        // The first one may still be there, or whoever took its place once stands for it again.
+        if (!otherRoot.isEmpty() || formerVersions.values().contains(version))
+            copied.insert(version);
         return "copies, then deletes " + (from + ' ' + to).toStdString();
     }
     std::string encodeAnew() {
@@ -806,7 +808,8 @@ protected:
         if (isAnyAway || !files(away, {"*"}).isEmpty() || !deletedTracks.isEmpty())
             return "nothing";
         end();
-        const auto versions = versionsOnDisk(); // nor did it keep any others
+        const auto versions = versionsOnDisk(); // nor did it keep any others, or who they were
+        formerVersions.clear();
         for (const auto &[list, own] : lists.asKeyValueRange()) {
             own.clear();
             for (const auto &song : songsOf(list))
