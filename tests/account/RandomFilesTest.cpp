@@ -120,7 +120,7 @@ protected:
         return QString("%1/n%2.%3").arg(folder).arg(++counter).arg(QFileInfo(old).suffix());
     }
     static QString versionIn(const QString &path) {
-        static const QRegularExpression mark("<([^|>]+\\|\\w+)>");
+        static const QRegularExpression mark("<([\\w-]+\\|\\w+)>");
         QFile file(path);
         EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
         const QString version = mark.match(QString::fromLatin1(file.readAll())).captured(1);
@@ -687,7 +687,7 @@ protected:
         QFile file(at(from));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         const QString mark =
-            QRegularExpression("<[^>]+>").match(QString::fromLatin1(file.readAll())).captured();
+            QRegularExpression("<[\\w|-]+>").match(QString::fromLatin1(file.readAll())).captured();
         file.remove();
         writeSong(at(to), {"Title " + QString::number(++counter), "Berta", "Second", mark});
         return "tags " + (from + " as " + to).toStdString();
