@@ -453,7 +453,9 @@ protected:
     std::string changeElsewhere() {
         const int id = onlineIdOf(dice.pick(Downloads));
         const bool isOff = anna().favourites.removeAll(id) > 0;
-        if (!isOff)
+        if (isOff)
+            lastFolders.remove(QString("online-%1|0").arg(id)); // one without a file was last in none
+        else
             anna().favourites.prepend(id);
         return "another device " + std::string(isOff ? "takes the heart off " : "hearts ") +
                std::to_string(id);

@@ -383,6 +383,15 @@ TEST_P(StandIns, ShowTheSameWheneverTheSameFilesAreThere) {
     expectBackupFor({{"2.mp3", {"Yours"}}});
     expectAfter([&] { return move(away("new.mp3"), "3.mp3"); },
                 {{"2.mp3", {"Yours"}}, {"3.mp3", {"Mine", "effect"}}});
+
+    // Whichever of them is there alone.
+    const QStringList all{"Mine", "Yours", "effect"};
+    ASSERT_TRUE(move("2.mp3", away("newest.mp3")));
+    expectAfter([&] { return move("3.mp3", away("new.mp3")); }, {{"3.mp3", {"no song"}}});
+    for (const QString name : {"old.mp3", "new.mp3", "newest.mp3", "new.mp3", "old.mp3"}) {
+        expectAfter([&] { return move(away(name), name); }, {{name, all}});
+        expectAfter([&] { return move(name, away(name)); }, {{name, {"no song"}}});
+    }
 }
 
 TEST_P(StandIns, LeaveEachVersionItsOwnLists) {

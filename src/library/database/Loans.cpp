@@ -62,7 +62,7 @@ Loans::Loans(ListDbOperator &database)
       moreLike_(database, withStandIns("loan") + "SELECT song FROM place WHERE likeness > ?2"
                                                  " AND song IN (SELECT id FROM shelved_file)"
                                                  " AND song NOT IN (SELECT id FROM deleted_song)"),
-      hasStoodFor_(database, "SELECT 1 FROM heir WHERE song = ? AND id = ?") {}
+      family_(database, "SELECT id FROM " + familyOf("?")) {}
 
 void Loans::hide(int song) {
     for (const int shown : {song, of(nextStandIn_, song).song}) {
@@ -102,11 +102,10 @@ void Loans::lend(int missing, const StandIn &standIn) {
                   standIn.song, lender);
     // Whoever gives way comes next, should the better one leave again.
     database_.run("WITH RECURSIVE place(song) AS (SELECT ?1"
-                  " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song),"
-                  " next(song) AS (SELECT song FROM heir WHERE id = ?2"
-                  " UNION SELECT heir.song FROM heir JOIN next ON heir.id = next.song)"
+                  " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song)"
                   " INSERT INTO heir SELECT place.song, heir.song, ?3 FROM place JOIN heir ON heir.id = ?2"
-                  " WHERE place.song NOT IN (SELECT id FROM heir) AND place.song NOT IN next",
+                  " WHERE place.song NOT IN (SELECT id FROM heir) AND place.song NOT IN " +
+                      familyOf("?2"),
                   standIn.song, lender, static_cast<int>(SongTrace::MayBeIt));
     database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn.song, standIn.likeness);
 }
@@ -119,8 +118,11 @@ Loans::StandIn Loans::standInFor(int missing) {
     return of(standIn_, missing);
 }
 
-bool Loans::hasStoodFor(int missing, int song) {
-    return hasStoodFor_.bind(missing, song).first().has_value();
+QSet<int> Loans::family(int song) {
+    QSet<int> family;
+    for (family_.bind(song); family_.step();)
+        family.insert(family_.integer(0));
+    return family;
 }
 
 Loans::StandIn Loans::of(Statement &standIns, int song) {

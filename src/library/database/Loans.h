@@ -22,6 +22,13 @@ inline const QByteArray WithKin =
     " UNION ALL SELECT loan.id, " +
     NextDistance + " FROM loan JOIN kin ON loan.song = kin.id) ";
 
+// Whoever has stood for another, be it by way of others, is of one family with it: each may stand for each.
+inline QByteArray familyOf(const QByteArray &song) { // in queries
+    return "(WITH RECURSIVE family(id) AS (VALUES(" + song +
+           ") UNION SELECT heir.id FROM heir JOIN family ON song = family.id"
+           " UNION SELECT song FROM heir JOIN family ON heir.id = family.id) SELECT id FROM family)";
+}
+
 // While a song's file is missing, the song that is most like it stands for it and shows what it has: its
 // lists, its plays, and its picture and effect where the other has none. If that one is missing, too, whoever
 // stands for it shows the things of both. The loan ends when the song's own file is back: the shelf has kept
@@ -37,7 +44,7 @@ public:
     [[nodiscard]] StandIn standInFor(int missing);  // the one in the library
     void lend(int missing, const StandIn &standIn); // until another is more like it, also once it is back
     void forget(int song);                          // who stands for it, or would do so
-    [[nodiscard]] bool hasStoodFor(int missing, int song);
+    [[nodiscard]] QSet<int> family(int song);
 
     // Before a song leaves the library, comes back or changes its lists on the shelf, what is on loan around
     // it is taken back: anything else would pass for taken off. Afterwards all is shown again as it is then.
@@ -62,7 +69,7 @@ private:
     Statement standIn_;
     Statement nextStandIn_;
     Statement moreLike_; // who would stand for it, and are missing themselves
-    Statement hasStoodFor_;
+    Statement family_;
 };
 
 } // namespace library

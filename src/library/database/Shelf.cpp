@@ -140,7 +140,9 @@ Shelf::Shelf(ListDbOperator &database)
               " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
               " UNION SELECT * FROM (SELECT id FROM song_sound"
               " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100)"
-              " UNION SELECT id FROM heir WHERE song = ?2 UNION SELECT song FROM heir WHERE id = ?2)"
+              " UNION SELECT id FROM " +
+              familyOf("?2") +
+              ")"
               " WHERE id IN (SELECT id FROM shelved_file)"),
       deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +
@@ -176,7 +178,8 @@ Shelf::Shelf(ListDbOperator &database)
                          " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
                          " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
                          " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)"
-                         " UNION SELECT id FROM heir WHERE song = ?5) ORDER BY songs.id")) {}
+                         " UNION SELECT id FROM " +
+                         familyOf("?5") + ") ORDER BY songs.id")) {}
 
 std::vector<int> Shelf::songsNotIn(const QString &folder, const Database &database, DiskAnswers &disk) {
     Statement songs(database, "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " +
@@ -571,12 +574,13 @@ Loans::StandIn Shelf::betterThan(const Loans::StandIn &present, const SongTrace 
     enum { IsAnother, StandsForIt, TookItsPlace };
     std::tuple nearest(present.likeness, StandsForIt, 0);
     Loans::StandIn best;
+    const QSet<int> family = loans_.family(missing.id);
     likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
         const int likeness = std::max<int>(missing.likenessOf(file, newestSong),
-                                           loans_.hasStoodFor(missing.id, file.id) ? SongTrace::MayBeIt : 0);
+                                           family.contains(file.id) ? SongTrace::MayBeIt : 0);
         const bool tookItsPlace = likeness >= SongTrace::IsInItsPlace && file.id > newestSong;
         const std::tuple nearness(likeness, tookItsPlace ? TookItsPlace : IsAnother,
                                   missing.nearnessTo(file));
