@@ -164,7 +164,9 @@ unsigned Reachability::changes() {
 bool Reachability::reaches(const QUrl &url) {
     if (present != NetworkStatus::NotReachable)
         return true;
-    return !isAlone && (url.host() == u"localhost" || hasWayTo(url.host().toLatin1()));
+    const QString host = url.host();
+    const bool isNamedHere = !host.contains(u'.') || host.endsWith(u".local"); // the internet knows no such names
+    return !isAlone && (isNamedHere || hasWayTo(host.toLatin1()));
 }
 
 QString Reachability::localAddress() {

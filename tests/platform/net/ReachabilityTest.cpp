@@ -62,6 +62,8 @@ TEST(Reachability, FollowsTheWaysThatLeadOut) {
     changeWay(SIOCADDRT, "10.9.8.0", "255.255.255.0");
     EXPECT_TRUE(Reachability::reaches(neighbour));
     EXPECT_FALSE(Reachability::reaches(outside));
+    for (const char *named : {"http://localhost/", "http://nas/", "http://nas.local:8080/"})
+        EXPECT_TRUE(Reachability::reaches(QUrl(named)));
 
     for (int i = 0; i < 2; ++i) {
         changeWay(SIOCADDRT, "0.0.0.0", "0.0.0.0");
