@@ -1,6 +1,5 @@
 #include "shell/settings/AboutController.h"
 
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/settings/NewMarkers.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/statistics/collectors/UpdateStatCollector.h"
@@ -16,7 +15,7 @@
 namespace {
 
 void checkForUpdate() {
-    if (!GeneralParameter::sharedParameter().hasActiveNetwork()) {
+    if (!ServiceAddress::isReachable(Service::Update)) {
         showAlert(Bundle::text("Alert"), Bundle::text("Client Update Failed"), Bundle::text("Ok"));
         return;
     }

@@ -46,7 +46,7 @@ void ServiceSkinsController::choose(IndexPath path) {
     const auto skin = skins_.at(path.row);
     if (isSkinInstalled(skin.name))
         return applySkin({skin.name, SkinType::Downloaded});
-    if (contentAt(path).progress || !isNetworkUsable())
+    if (contentAt(path).progress)
         return;
     ThemeDownload::shared().setThemeWithDownload({skin.name, skin.download.toString(QUrl::FullyEncoded)});
     refreshCells();
@@ -67,7 +67,7 @@ void ThemeRecommendController::viewDidAppear(bool animated) {
 }
 
 void ThemeRankController::loadList() {
-    if (!isNetworkUsable())
+    if (!ServiceAddress::mayBeAsked(Service::Skins))
         return;
     setContentLoadState(*contentView(), LoadState::Loading);
     request_.check(ThemeList::PopularSkins, {weak(this), [this] {

@@ -125,8 +125,6 @@ void ThemeBackgroundController::choose(IndexPath path) {
         return;
     if (!content.offer)
         return applyBackground(item.file);
-    if (!isNetworkUsable())
-        return;
     ThemeDownload::shared().setThemeWithDownload(
         {item.file.name, item.download.toString(QUrl::FullyEncoded), ThemeDownload::Kind::Background});
     refreshCells();

@@ -102,10 +102,6 @@ void ThemeGridController::confirmDeletion(const QString &question, std::function
     askToConfirm(question, {}, {weak(this), std::move(remove)});
 }
 
-bool ThemeGridController::isNetworkUsable() {
-    return !RaNetworkSwitcher::shared().warnning();
-}
-
 void ThemeGridController::offerToGoOnline() {
     if (!ServiceAddress::isSet(Service::Skins) || !RaNetworkSwitcher::shared().warnning() ||
         std::exchange(hasOfferedToGoOnline_, true))

@@ -29,7 +29,6 @@ protected:
     NavigationItemPtr editableNavigationDescription(const QString &title = {});
     void confirmDeletion(const QString &question, std::function<void()> remove);
 
-    static bool isNetworkUsable();
     void offerToGoOnline(); // once, when it is the only-Wi-Fi mode that keeps the screen offline
 
     bool endEditMode() override;

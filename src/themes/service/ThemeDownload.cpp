@@ -1,6 +1,7 @@
 #include "themes/service/ThemeDownload.h"
 
 #include "foundation/FoundationServices.h"
+#include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/Reachability.h"
 #include "themes/ThemeManage.h"
@@ -59,6 +60,8 @@ void ThemeDownload::setThemeWithDownload(const ThemeDownloadInfo &info) {
         return;
     if (!ThemeLists::isUsableName(info.title))
         return announceEnd(info, false);
+    if (RaNetworkSwitcher::shared().warnning())
+        return announceEnd(info, false); // the screens offer to go online
     if (!Reachability::reaches(QUrl(info.urlString))) {
         foundationServices().showToast(Bundle::text("Network not available"));
         return announceEnd(info, false);

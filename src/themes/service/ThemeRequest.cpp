@@ -1,15 +1,14 @@
 #include "themes/service/ThemeRequest.h"
 
-#include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/network/ReplyEntry.h"
 #include "foundation/settings/NewMarkers.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/RunLoop.h"
+#include "platform/core/Singleton.h"
 #include "platform/core/Values.h"
 #include "platform/net/HttpFetch.h"
-#include "platform/net/Reachability.h"
 #include "themes/ThemeUtil.h"
 
 #include <QFileInfo>
@@ -69,7 +68,7 @@ void ThemeRequest::cancel() {
 void ThemeRequest::ask(const QString &document, std::function<void(const QVariant &)> read) {
     const auto url = ServiceAddress::url(Service::Skins, atService(list_).folder + document);
     // Nobody has asked for this, so nobody is warned that it can't be had.
-    if (url.isEmpty() || RaNetworkSwitcher::shared().warnning() || !Reachability::reaches(url))
+    if (url.isEmpty() || !ServiceAddress::mayBeAsked(Service::Skins))
         return finish();
     const auto answered = [this, read = std::move(read)](const std::optional<QByteArray> &body) {
         const auto reply = body ? ReplyEntry::fromJson(*body) : std::nullopt;
