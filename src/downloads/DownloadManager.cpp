@@ -16,7 +16,8 @@ namespace {
 
 constexpr QStringView TemporaryEnding = u"tmp";
 constexpr auto QuietBeforeArchiving = std::chrono::seconds(10);
-constexpr int MostSilences = 3; // a few dead addresses are no dead server
+constexpr std::size_t MostTransfers = 6; // however slow they are
+constexpr int MostSilences = 3;          // a few dead addresses are no dead server
 
 } // namespace
 
@@ -198,7 +199,9 @@ void DownloadManager::beginNext() {
     const auto self = shared_from_this();
     const auto isInTurn = [](const auto &entry) { return !entry.second.letsOthersBegin; };
     while (const auto next = runs_ ? nextTask() : nullptr) {
-        if (!next->incoming && std::ranges::count_if(transfers_, isInTurn) >= mostAtOnce_)
+        const bool isFull =
+            transfers_.size() >= MostTransfers || std::ranges::count_if(transfers_, isInTurn) >= mostAtOnce_;
+        if (isFull && !next->incoming)
             break;
         begin(next);
     }
@@ -221,15 +224,15 @@ RequestInfoPtr DownloadManager::nextTask() const {
 }
 
 bool DownloadManager::isDue(const RequestInfo &task) const {
-    const QString name = task.server();
-    const auto silent = std::ranges::count_if(transfers_, [&](const auto &entry) {
-        return entry.second.letsOthersBegin && entry.second.writer->url.authority() == name;
+    const auto unanswered = std::ranges::count_if(transfers_, [&](const auto &entry) {
+        const HttpRequest &request = *entry.second.writer;
+        return request.answer().status == 0 && request.url.authority() == task.server();
     });
-    const auto found = servers_.find(name);
+    const auto found = servers_.find(task.server());
     if (found == servers_.end())
-        return silent < MostSilences;
+        return unanswered < MostSilences;
     const Server &server = found->second;
-    return silent + server.silences < MostSilences && !(task.tries > 0 && server.rest.isActive());
+    return unanswered + server.silences < MostSilences && !(task.tries > 0 && server.rest.isActive());
 }
 
 void DownloadManager::stop() {

@@ -25,9 +25,9 @@ using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 // for it. Tasks are found by their identity, so a copy stands for the task itself. Main thread; held by a
 // shared pointer.
 //
-// While next to nothing comes of a file, others begin beside it, but at most three wait for one server, or
-// have just come to nothing there. That server is asked again after a while, more and more rarely, until it
-// gives a file. A task fails only when it is refused: then the user, a fresh address, another network or the
+// While next to nothing comes of a file, others begin beside it, but at most three wait for an answer of one
+// server, or have just come to nothing there. That server is asked again after a while, more and more rarely,
+// until it gives a file. A task fails only when it is refused: then the user, a fresh address, another network or the
 // next start begin it anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
@@ -106,7 +106,7 @@ private:
     void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
     void fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
                    const QString &place);
-    void didNotCome(const RequestInfoPtr &task, Milliseconds longestRest);
+    void didNotCome(const RequestInfoPtr &task);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
     [[nodiscard]] bool isWriter(const RequestInfo &task, const std::shared_ptr<HttpRequest> &writer) const;
     void discardPartialFile(RequestInfo &task) const;

@@ -13,12 +13,11 @@ namespace {
 constexpr qint64 LeastFile = 10241; // bytes; any song or picture has more
 
 constexpr auto BetweenLooks = std::chrono::seconds(3);
-constexpr qint64 WorthGoingOn = 64 << 10; // of new bytes, for all that time or in one go
+constexpr qint64 WorthGoingOn = 32 << 10; // of new bytes, for all that time or in one go
 
 // Until what didn't come is asked for again.
 constexpr Milliseconds ShortestRest = std::chrono::seconds(5);
-constexpr Milliseconds LongestRest = std::chrono::minutes(1);
-constexpr Milliseconds LongestRestOutOfOrder = std::chrono::minutes(10);
+constexpr Milliseconds LongestRest = std::chrono::minutes(5);
 
 enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
 
@@ -95,7 +94,7 @@ void DownloadManager::begin(const RequestInfoPtr &task) {
     if (const auto file = std::exchange(task->incoming, nullptr))
         receive(request, file);
     else if (!request->start(downloadQueue_))
-        return didNotCome(task, LongestRest);
+        return didNotCome(task);
     setDownloadState(task, Started);
     if (isDoubtful)
         tellOfSilence(task);
@@ -147,7 +146,7 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
     setProgress(*task, request.answer().fileSize);
     if (task->downloadedFileSize >= task->fileSize)
         return lookThrough(task, request);
-    didNotCome(task, LongestRest);
+    didNotCome(task);
     beginNext();
 }
 
@@ -166,7 +165,7 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
         if (!failure)
             return putInPlace(task, *writer);
         if (failure == DownloadFailure::Other && task->downloadedFileSize != task->doubtedFileSize) {
-            didNotCome(task, LongestRest);
+            didNotCome(task);
         } else {
             discardPartialFile(*task);
             fail(task, *failure);
@@ -221,7 +220,7 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
     switch (answer.error) {
     case HttpError::Connection:
     case HttpError::TimedOut:
-        didNotCome(task, LongestRest);
+        didNotCome(task);
         break;
     case HttpError::File: // on a full disk the library and the settings need the room more
     case HttpError::AuthenticationNeeded:
@@ -231,7 +230,7 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
         break;
     default:
         if (isOutOfOrder(answer.status))
-            didNotCome(task, LongestRestOutOfOrder);
+            didNotCome(task);
         else
             fail(task);
     }
@@ -239,7 +238,7 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
 }
 
 // It waits until its server is asked again. What has come further than the last time goes on at once.
-void DownloadManager::didNotCome(const RequestInfoPtr &task, Milliseconds longestRest) {
+void DownloadManager::didNotCome(const RequestInfoPtr &task) {
     transfers_.erase(task->requestInfoID());
     const qint64 size = task->downloadedFileSize, before = std::exchange(task->doubtedFileSize, size);
     if (size > before && (before == 0 || size >= before + WorthGoingOn))
@@ -250,7 +249,7 @@ void DownloadManager::didNotCome(const RequestInfoPtr &task, Milliseconds longes
     Server &server = servers_[task->server()];
     ++server.silences;
     if (!server.rest.isActive()) {
-        server.delay = std::clamp(2 * server.delay, ShortestRest, longestRest);
+        server.delay = std::clamp(2 * server.delay, ShortestRest, LongestRest);
         server.rest = RunLoop::after(server.delay, [this, &server] {
             server.silences = 0;
             beginNext();
@@ -262,7 +261,7 @@ void DownloadManager::didNotCome(const RequestInfoPtr &task, Milliseconds longes
 
 void DownloadManager::waitForServer(const RequestInfo &task) {
     if (const auto stored = requestInfoWithID(task.requestInfoID())) {
-        didNotCome(stored, LongestRest);
+        didNotCome(stored);
         beginNext();
     }
 }

@@ -223,20 +223,31 @@ TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     EXPECT_EQ(server.requests().size(), 2);
 }
 
-// After a hole in the line they would all come at once.
+// After a hole in the line they would all come at once, and a slow one is shared by them.
 TEST_F(Transfer, LetsOnlySomeWaitForOneServerAtATime) {
-    server.answer("/file", {.silent = true});
-    for (int number = 1; number < 9; ++number) {
-        const auto other = std::make_shared<RequestInfo>();
-        other->urlString = file->urlString + '?' + QString::number(number);
-        manager->addRequest(other);
+    const std::pair<LocalServer::Answer, std::size_t> cases[] = {
+        {{.silent = true}, 3}, {{.body = first, .holdAfter = 20'000}, 6}};
+    for (const auto &[answer, most] : cases) {
+        server.answer("/file", answer);
+        for (int number = 1; number < 9; ++number) {
+            const auto other = std::make_shared<RequestInfo>();
+            other->urlString = file->urlString + '?' + QString::number(number);
+            manager->addRequest(other);
+        }
+        const auto before = server.requests().size();
+        const bool isSilent = answer.silent;
+        manager->resume();
+        for (std::size_t slow = 1; slow <= most; ++slow) {
+            ASSERT_TRUE(await([&] {
+                const auto come = std::ranges::count(manager->requestInfoArray(), Receiving, &RequestInfo::state);
+                return server.requests().size() == before + slow && (isSilent || std::cmp_equal(come, slow));
+            }));
+            clock.advance(std::chrono::seconds(3));
+        }
+        EXPECT_EQ(std::ranges::count(manager->requestInfoArray(), Waiting, &RequestInfo::state), 9 - most);
+        manager->stop();
+        manager->addRequest(file);
     }
-    manager->resume();
-    for (std::size_t silent = 1; silent <= 3; ++silent) {
-        ASSERT_TRUE(await([&] { return server.requests().size() == silent; }));
-        clock.advance(std::chrono::seconds(3));
-    }
-    EXPECT_EQ(std::ranges::count(manager->requestInfoArray(), Started, &RequestInfo::state), 3);
 }
 
 // Or a slow line is shared by more and more of them, and none comes to its end.

@@ -328,7 +328,7 @@ TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
             ASSERT_TRUE(await([&] { return task->state != Started; }));
         }
         EXPECT_EQ(task->state, isRefusal ? Failed : Waiting);
-        EXPECT_LE(calls(), isRefusal ? 2 : 10) << answer.status; // at a fresh address, too
+        EXPECT_LE(calls(), isRefusal ? 2 : 12) << answer.status; // at a fresh address, too
         service.serve(pathAtService(id), {.body = original(id).toStdString()});
         networkIs(NotReachable);
         networkIs(ReachableViaWiFi);
@@ -344,39 +344,40 @@ TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
     expectStored(1001, bytes);
 
     // With less than that each time it waits.
-    service.setTrouble(Trouble::Cut, "/files/1002/");
+    service.serve(pathAtService(1002), {.body = original(1002).toStdString(), .cutAfter = 20'000});
     const auto task = download(1002);
     ASSERT_TRUE(await([&] { return task->tries > 0; }));
-    service.setTrouble(Trouble::None, "/files/1002/");
+    service.serve(pathAtService(1002), {.body = original(1002).toStdString()});
     clock.advance(5s);
     expectStored(1002, original(1002));
 }
 
 // Their bytes come all the time, but the clock runs faster.
 TEST_F(Downloads, ThatDripLetOthersGoOnBesideThem) {
-    for (const int id : {1001, 1002}) {
+    const QList<int> slow{1001, 1002, 1003, 1004}, others{1005, 1006};
+    for (const int id : slow) {
         service.serve(pathAtService(id), {.body = original(id).toStdString(), .drips = 1ms});
         download(id);
     }
-    for (const int id : {1003, 1004})
+    for (const int id : others)
         download(id);
-    ASSERT_TRUE(awaitLeft(2));
+    ASSERT_TRUE(awaitLeft(4));
     const auto later = RunLoop::now() + 30s;
     ASSERT_TRUE(await([&] {
         clock.advance(100ms);
         return RunLoop::now() > later;
     }));
-    EXPECT_LE(service.calls("/v2/").size(), 4); // the service isn't asked for them again and again
-    expectStored(1003, original(1003));
-    expectStored(1004, original(1004));
+    EXPECT_LE(service.calls("/v2/").size(), 8); // the service isn't asked for them again and again
+    for (const int id : others)
+        expectStored(id, original(id));
     ASSERT_TRUE(await([] {
         return std::ranges::all_of(queue().getDownloadRequestInfo(User), &RequestInfo::downloadedFileSize);
     }));
     queue().pauseQueue(User);
-    for (const int id : {1001, 1002})
+    for (const int id : slow)
         service.serve(pathAtService(id), {.body = original(id).toStdString()});
     queue().resumeQueue(User);
-    for (const int id : {1001, 1002}) {
+    for (const int id : slow) {
         expectStored(id, original(id));
         EXPECT_TRUE(service.calls(pathAtService(id)).last().headers.contains("range"));
     }
@@ -896,26 +897,31 @@ TEST_F(Downloads, MoveOnlyOnceBeforeTheyWait) {
 TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
     std::set<std::string> used;
     std::mutex answering; // several connections at once
+    std::atomic isSilent = false;
     LocalServer busy;
     busy.answerOthers([&](const LocalServer::Request &request) {
         const std::lock_guard guard(answering);
-        return LocalServer::Answer{.status = used.insert(request.path).second ? 503 : 403};
+        return LocalServer::Answer{.status = used.insert(request.path).second ? 503 : 403, .silent = isSilent};
     });
     service.serve("/time", LocalServer::Answer{});
     std::atomic answers = 0;
-    for (const bool isElsewhere : {true, false}) {
+    const struct {
+        bool isElsewhere, isSilent;
+    } cases[] = {{true, false}, {false, false}, {true, true}};
+    int id = 1001;
+    for (const auto &[isElsewhere, staysSilent] : cases) {
+        isSilent = staysSilent;
         const auto address = [&busy, &answers, isElsewhere] {
             const int answer = ++answers;
             const auto place = QString::fromStdString(busy.url('/' + std::to_string(answer)));
             return isElsewhere && answer % 2 ? QString(place).replace("127.0.0.1", "localhost") : place;
         };
-        const int id = isElsewhere ? 1001 : 1002;
         service.serve("/v2/songs/download", [address, id](stand_in::Call &) {
             const auto &song = *stand_in::songWithId(id);
             return stand_in::success(QVariantList{stand_in::songEntry(song, {{"GET", "/"}, address()})});
         });
         const auto before = busy.requests().size();
-        const auto made = task(id);
+        const auto made = task(id++);
         made->urlString = address();
         queue().addRequest(made, User);
         queue().startQueue(User);
@@ -923,7 +929,7 @@ TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
             clock.advance(1s);
             HttpRequest::create(service.url("/time"))->startSynchronous(); // for an answer
         }
-        EXPECT_LT(busy.requests().size(), before + 200); // in as many seconds
+        EXPECT_LT(busy.requests().size(), before + 20);
         queue().stopQueue(User);
     }
 }
