@@ -79,6 +79,15 @@ private slots:
     void propertiesChanged(const QString &, const QVariantMap &changed) {
         if (changed.contains(metered_))
             setMetered(QDBusVariant(changed[metered_]));
+        // Once the user has logged in where a page stood before everything, it is another network. One whose
+        // internet comes and goes is not.
+        constexpr uint Limited = 3, Full = 4;
+        const uint before =
+            std::exchange(connectivity_, changed.value("Connectivity", connectivity_).toUInt());
+        if (connectivity_ == Full && before != Full && before != Limited) {
+            change(NetworkStatus::NotReachable);
+            read();
+        }
     }
     void setMetered(const QDBusVariant &answer) {
         constexpr uint Yes = 1, ProbablyYes = 3;
@@ -140,6 +149,7 @@ private:
 
     const QString metered_ = QStringLiteral("Metered");
     bool tellsOfWays_ = false, isMetered_ = false;
+    uint connectivity_ = 0;
     QTimer settling_;
 };
 
@@ -165,7 +175,8 @@ bool Reachability::reaches(const QUrl &url) {
     if (present != NetworkStatus::NotReachable)
         return true;
     const QString host = url.host();
-    const bool isNamedHere = !host.contains(u'.') || host.endsWith(u".local"); // the internet knows no such names
+    const bool isNamedHere =
+        !host.contains(u'.') || host.endsWith(u".local"); // the internet knows no such names
     return !isAlone && (isNamedHere || hasWayTo(host.toLatin1()));
 }
 

@@ -1,8 +1,10 @@
 #include "platform/net/Reachability.h"
 
 #include "platform/core/RunLoop.h"
+#include "support/PrivateBus.h"
 
-#include <QProcess>
+#include <QDBusConnection>
+#include <QDBusMessage>
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
 #include <net/if.h>
@@ -42,7 +44,8 @@ TEST(Reachability, FollowsTheWaysThatLeadOut) {
         const QStringList alone{"--map-root-user", "--net", "env", "IS_ALONE=1"};
         if (QProcess::execute("unshare", alone + QStringList{"true"}) != 0)
             GTEST_SKIP() << "This machine gives nobody a network of his own.";
-        const QStringList self{QCoreApplication::applicationFilePath(), "--gtest_filter=Reachability.*"};
+        const QStringList self{QCoreApplication::applicationFilePath(),
+                               "--gtest_filter=*.FollowsTheWaysThatLeadOut"};
         EXPECT_EQ(QProcess::execute("unshare", alone + self), 0);
         return;
     }
@@ -74,4 +77,29 @@ TEST(Reachability, FollowsTheWaysThatLeadOut) {
     }
     qputenv("http_proxy", "http://10.9.8.7:3128");
     EXPECT_TRUE(becomes(NetworkStatus::ReachableViaWiFi));
+}
+
+TEST(Reachability, TellsOfAnotherNetworkOnceTheUserHasLoggedIn) {
+    const PrivateBus daemon;
+    const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"),
+                  name = "org.freedesktop.NetworkManager";
+    qputenv("DBUS_SYSTEM_BUS_ADDRESS", address.toLatin1());
+    auto bus = QDBusConnection::connectToBus(address, name);
+    ASSERT_TRUE(bus.registerService(name));
+    Reachability::followMachine();
+    const NetworkStatus status = Reachability::status();
+    if (status == NetworkStatus::NotReachable)
+        GTEST_SKIP() << "This machine has no network.";
+    std::vector<NetworkStatus> told;
+    const Observation observation = Reachability::observe([&](NetworkStatus now) { told.push_back(now); });
+    constexpr uint Portal = 2, Limited = 3, Full = 4;
+    for (const uint connectivity : {Limited, Full, Portal, Full}) {
+        auto signal = QDBusMessage::createSignal("/org/freedesktop/NetworkManager",
+                                                 "org.freedesktop.DBus.Properties", "PropertiesChanged");
+        bus.send(signal << name << QVariantMap{{"Connectivity", connectivity}} << QStringList());
+    }
+    EXPECT_TRUE(RunLoop::runUntil([&] { return told.size() == 2; }));
+    RunLoop::settle();
+    EXPECT_EQ(told, std::vector({NetworkStatus::NotReachable, status}));
+    QDBusConnection::disconnectFromBus(name);
 }
