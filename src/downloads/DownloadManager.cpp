@@ -16,8 +16,8 @@ namespace {
 
 constexpr QStringView TemporaryEnding = u"tmp";
 constexpr auto QuietBeforeArchiving = std::chrono::seconds(10);
-constexpr std::size_t MostTransfers = 6; // however slow they are
-constexpr int MostSilences = 3;          // a few dead addresses are no dead server
+constexpr int MostTransfers = 5; // from one server, or a slow line is shared by all
+constexpr int MostSilences = 3;  // a few dead addresses are no dead server
 
 } // namespace
 
@@ -81,7 +81,7 @@ void DownloadManager::takeFreeName(RequestInfo &task) const {
 void DownloadManager::pauseRequest(const RequestInfo &task) {
     const auto self = shared_from_this();
     const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored || stored->state == Paused)
+    if (!stored)
         return;
     cancelRequest(*stored);
     setDownloadState(stored, Paused);
@@ -101,8 +101,7 @@ bool DownloadManager::resumeRequest(const RequestInfo &task) {
 
 void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh) {
     cancelRequest(*task);
-    if (task->server() != fresh.server())
-        servers_[task->server()].silences = 0; // others there may have moved, too
+    servers_[task->server()].silences = 0; // others there may have moved, too
     task->moveTo(fresh);
     wait(task);
 }
@@ -126,17 +125,17 @@ void DownloadManager::requestOpration(const RequestInfoPtr &task) {
 
 bool DownloadManager::start() {
     const auto self = shared_from_this();
-    if (!std::exchange(runs_, true))
-        for (const auto all = tasks_; const auto &task : all)
-            if (task->state == PausedForNetwork)
-                wait(task);
+    runs_ = true;
+    for (const auto all = tasks_; const auto &task : all)
+        if (task->state == PausedForNetwork)
+            wait(task);
     beginNext();
     return isBusy();
 }
 
 void DownloadManager::suspend() {
     const auto self = shared_from_this();
-    runs_ = wasBusy_ = false;
+    runs_ = false;
     for (const auto all = tasks_; const auto &task : all) {
         task->incoming = nullptr; // it is asked for later
         if (cancelRequest(*task) || task->state == Waiting)
@@ -148,8 +147,7 @@ void DownloadManager::pause() {
     const auto self = shared_from_this();
     for (const auto all = tasks_; const auto &task : all) {
         cancelRequest(*task);
-        if (task->state != Paused)
-            setDownloadState(task, Paused);
+        setDownloadState(task, Paused);
     }
     beginNext();
 }
@@ -199,9 +197,7 @@ void DownloadManager::beginNext() {
     const auto self = shared_from_this();
     const auto isInTurn = [](const auto &entry) { return !entry.second.letsOthersBegin; };
     while (const auto next = runs_ ? nextTask() : nullptr) {
-        const bool isFull =
-            transfers_.size() >= MostTransfers || std::ranges::count_if(transfers_, isInTurn) >= mostAtOnce_;
-        if (isFull && !next->incoming)
+        if (!next->incoming && std::ranges::count_if(transfers_, isInTurn) >= mostAtOnce_)
             break;
         begin(next);
     }
@@ -211,8 +207,8 @@ void DownloadManager::beginNext() {
 
 // What somebody receives already can't wait for its turn. What was tried most often goes last.
 RequestInfoPtr DownloadManager::nextTask() const {
-    const auto coming = std::ranges::find_if(
-        tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
+    const auto coming =
+        std::ranges::find_if(tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
     if (coming != tasks_.end())
         return *coming;
     RequestInfoPtr next;
@@ -224,15 +220,17 @@ RequestInfoPtr DownloadManager::nextTask() const {
 }
 
 bool DownloadManager::isDue(const RequestInfo &task) const {
-    const auto unanswered = std::ranges::count_if(transfers_, [&](const auto &entry) {
-        const HttpRequest &request = *entry.second.writer;
-        return request.answer().status == 0 && request.url.authority() == task.server();
-    });
+    const Server unknown;
     const auto found = servers_.find(task.server());
-    if (found == servers_.end())
-        return unanswered < MostSilences;
-    const Server &server = found->second;
-    return unanswered + server.silences < MostSilences && !(task.tries > 0 && server.rest.isActive());
+    const Server &server = found == servers_.end() ? unknown : found->second;
+    int silences = server.silences, transfers = 0;
+    for (const auto &[identity, transfer] : transfers_)
+        if (const HttpRequest &request = *transfer.writer; request.url.authority() == task.server()) {
+            ++transfers;
+            silences += request.answer().status == 0;
+        }
+    return transfers < MostTransfers && silences < MostSilences &&
+           !(task.tries > 0 && server.rest.isActive());
 }
 
 void DownloadManager::stop() {

@@ -25,10 +25,10 @@ using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 // for it. Tasks are found by their identity, so a copy stands for the task itself. Main thread; held by a
 // shared pointer.
 //
-// While next to nothing comes of a file, others begin beside it, but at most three wait for an answer of one
-// server, or have just come to nothing there. That server is asked again after a while, more and more rarely,
-// until it gives a file. A task fails only when it is refused: then the user, a fresh address, another network or the
-// next start begin it anew.
+// While next to nothing comes of a file, others begin beside it: five at most from one server, and three that
+// it leaves without an answer, or has just done so. That server is asked again after a while, more and more
+// rarely, until it gives a file. A task fails only when it is refused: then the user, a fresh address,
+// another network or the next start begin it anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
     // Such a list ends with the program, and what doesn't come fails there; the others are stored.

@@ -13,7 +13,7 @@ namespace {
 constexpr qint64 LeastFile = 10241; // bytes; any song or picture has more
 
 constexpr auto BetweenLooks = std::chrono::seconds(3);
-constexpr qint64 WorthGoingOn = 32 << 10; // of new bytes, for all that time or in one go
+constexpr qint64 WorthGoingOn = 64 << 10; // of new bytes, for all that time or in one go
 
 // Until what didn't come is asked for again.
 constexpr Milliseconds ShortestRest = std::chrono::seconds(5);

@@ -2,6 +2,7 @@
 #include "downloads/DownloadQuality.h"
 #include "downloads/OnlineFileManager.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "platform/net/IncomingFile.h"
 #include "support/TaggedSong.h"
 
 #include <QThread>
@@ -223,10 +224,10 @@ TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     EXPECT_EQ(server.requests().size(), 2);
 }
 
-// After a hole in the line they would all come at once, and a slow one is shared by them.
+// After a hole in the line they would all come at once, and a slow line is shared by all.
 TEST_F(Transfer, LetsOnlySomeWaitForOneServerAtATime) {
-    const std::pair<LocalServer::Answer, std::size_t> cases[] = {
-        {{.silent = true}, 3}, {{.body = first, .holdAfter = 20'000}, 6}};
+    const std::pair<LocalServer::Answer, std::size_t> cases[] = {{{.silent = true}, 3},
+                                                                 {{.body = first, .holdAfter = 20'000}, 5}};
     for (const auto &[answer, most] : cases) {
         server.answer("/file", answer);
         for (int number = 1; number < 9; ++number) {
@@ -234,16 +235,23 @@ TEST_F(Transfer, LetsOnlySomeWaitForOneServerAtATime) {
             other->urlString = file->urlString + '?' + QString::number(number);
             manager->addRequest(other);
         }
+        LocalServer elsewhere;
+        elsewhere.answer("/file", {.body = second});
+        const auto last = std::make_shared<RequestInfo>();
+        last->urlString = QString::fromStdString(elsewhere.url("/file"));
+        manager->addRequest(last);
         const auto before = server.requests().size();
         const bool isSilent = answer.silent;
         manager->resume();
         for (std::size_t slow = 1; slow <= most; ++slow) {
             ASSERT_TRUE(await([&] {
-                const auto come = std::ranges::count(manager->requestInfoArray(), Receiving, &RequestInfo::state);
+                const auto come =
+                    std::ranges::count(manager->requestInfoArray(), Receiving, &RequestInfo::state);
                 return server.requests().size() == before + slow && (isSilent || std::cmp_equal(come, slow));
             }));
             clock.advance(std::chrono::seconds(3));
         }
+        EXPECT_TRUE(await([&] { return last->state == Finished; }));
         EXPECT_EQ(std::ranges::count(manager->requestInfoArray(), Waiting, &RequestInfo::state), 9 - most);
         manager->stop();
         manager->addRequest(file);
@@ -276,6 +284,26 @@ TEST_F(Transfer, HoldsUpTheNextOneAgainOnceItsLateAnswerComes) {
     EXPECT_EQ(manager->requestInfoArray()[2]->state, Waiting);
     manager->stopRequest(file->requestInfoID());
     EXPECT_TRUE(await([&] { return server.requests().size() == 3; }));
+}
+
+// As the engine of web pages does, which would lose it.
+TEST_F(Transfer, TakesOverAtOnceWhatSomebodyReceivesUnlessNothingMayCome) {
+    struct Arriving : IncomingFile {
+        void writeTo(const QString &, Deferred<const HttpRequest::Answer &>) override { isTaken = true; }
+        bool isTaken = false;
+    };
+    server.answer("/file", {.silent = true});
+    manager->resume();
+    for (const bool mayCome : {true, false}) {
+        const auto other = std::make_shared<RequestInfo>();
+        other->urlString = file->urlString + (mayCome ? "?1" : "?2");
+        const auto arriving = std::make_shared<Arriving>();
+        other->incoming = arriving;
+        manager->addRequest(other);
+        mayCome ? static_cast<void>(manager->start()) : manager->suspend();
+        EXPECT_EQ(arriving->isTaken, mayCome);
+        EXPECT_EQ(arriving.use_count() > 1, mayCome);
+    }
 }
 
 TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {

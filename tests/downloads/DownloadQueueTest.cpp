@@ -225,11 +225,14 @@ TEST_F(Downloads, ThatAMeteredNetworkRefusesWaitForTheSettingOrAnotherNetwork) {
 }
 
 TEST_F(Downloads, FromTheLocalNetworkNeedNoInternet) {
-    Reachability::pretend(NotReachable, true);
+    Reachability::pretend(NotReachable);
     const auto stale = task(1001);
     stale->urlString = service.url("/files/expired");
     queue().addRequest(stale, User);
-    EXPECT_TRUE(queue().startQueue(User));
+    EXPECT_FALSE(queue().startQueue(User));
+    EXPECT_EQ(stale->state, PausedForNetwork);
+    Reachability::pretend(NotReachable, true); // nobody is told
+    clock.advance(5s);
     storage().startAutoDownload(list(301));
     expectStored(1001, original(1001));
     EXPECT_TRUE(await([&] { return !service.calls("/orvan").isEmpty(); }));
@@ -264,8 +267,12 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
         }
         EXPECT_LE(service.calls("/files/").size(), calls + mostInAMinute);
         service.setTrouble(Trouble::None);
-        queue().pauseRequest(*all.last(), User);
-        queue().resumeRequest(*all.last(), User); // that one is asked for at once, and so come all
+        if (trouble == Trouble::ErrorPage) {
+            queue().resumeQueue(User);
+        } else {
+            queue().pauseRequest(*all.last(), User);
+            queue().resumeRequest(*all.last(), User); // that one is asked for at once, and so come all
+        }
         for (int id = first; id <= last; ++id)
             expectStored(id, original(id));
     }
@@ -901,13 +908,12 @@ TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
     LocalServer busy;
     busy.answerOthers([&](const LocalServer::Request &request) {
         const std::lock_guard guard(answering);
-        return LocalServer::Answer{.status = used.insert(request.path).second ? 503 : 403, .silent = isSilent};
+        return LocalServer::Answer{.status = used.insert(request.path).second ? 503 : 403,
+                                   .silent = isSilent};
     });
     service.serve("/time", LocalServer::Answer{});
     std::atomic answers = 0;
-    const struct {
-        bool isElsewhere, isSilent;
-    } cases[] = {{true, false}, {false, false}, {true, true}};
+    const struct { bool isElsewhere, isSilent; } cases[] = {{true, false}, {false, false}, {true, true}};
     int id = 1001;
     for (const auto &[isElsewhere, staysSilent] : cases) {
         isSilent = staysSilent;
