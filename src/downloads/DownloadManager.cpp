@@ -189,8 +189,7 @@ void DownloadManager::beginAnew(const RequestInfoPtr &task) {
 // For its turn, its server or, as the user is told, the network.
 void DownloadManager::wait(const RequestInfoPtr &task) {
     const bool hasNetwork = runs_ && Reachability::reaches(QUrl(task->urlString));
-    if (const DownloadState state = hasNetwork ? Waiting : PausedForNetwork; task->state != state)
-        setDownloadState(task, state);
+    setDownloadState(task, hasNetwork ? Waiting : PausedForNetwork);
 }
 
 void DownloadManager::beginNext() {

@@ -81,10 +81,10 @@ private slots:
             setMetered(QDBusVariant(changed[metered_]));
         // Once the user has logged in where a page stood before everything, it is another network. One whose
         // internet comes and goes is not.
-        constexpr uint Limited = 3, Full = 4;
+        constexpr uint Limited = 3, Full = 4; // below them: unknown, none, a log-in page
         const uint before =
             std::exchange(connectivity_, changed.value("Connectivity", connectivity_).toUInt());
-        if (connectivity_ == Full && before != Full && before != Limited) {
+        if (connectivity_ == Full && before < Limited) {
             change(NetworkStatus::NotReachable);
             read();
         }
@@ -175,8 +175,7 @@ bool Reachability::reaches(const QUrl &url) {
     if (present != NetworkStatus::NotReachable)
         return true;
     const QString host = url.host();
-    const bool isNamedHere =
-        !host.contains(u'.') || host.endsWith(u".local"); // the internet knows no such names
+    const bool isNamedHere = !host.contains(u'.') || host.endsWith(u".local"); // no other network knows it
     return !isAlone && (isNamedHere || hasWayTo(host.toLatin1()));
 }
 
