@@ -104,11 +104,9 @@ private:
     void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
     void lookThrough(const RequestInfoPtr &task, HttpRequest &request);
     void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
-    void fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
-                   const QString &place);
+    void fileMoved(const RequestInfoPtr &task, const QString &place);
     void didNotCome(const RequestInfoPtr &task);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
-    [[nodiscard]] bool isWriter(const RequestInfo &task, const std::shared_ptr<HttpRequest> &writer) const;
     void discardPartialFile(RequestInfo &task) const;
 
     [[nodiscard]] QString requestKeyWithDownloadPriority() const;

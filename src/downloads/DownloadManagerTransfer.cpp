@@ -124,7 +124,6 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
     if (answer.partialSize == 0) {
         task->validator = validatorOf(request);
         task->fileSize = sizeOf(request);
-        archiveSoon();
     } else if (!continuesSameVersion(*task, request)) {
         cancelRequest(*task);
         discardPartialFile(*task);
@@ -135,10 +134,7 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
 }
 
 void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request) {
-    const auto &answer = request.answer();
-    if (answer.status != Whole && answer.status != Part)
-        return;
-    setProgress(*task, answer.partialSize + answer.bytesRead);
+    setProgress(*task, request.answer().partialSize + request.answer().bytesRead);
     updateDownloadProgress(task);
 }
 
@@ -160,11 +156,12 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
                                              : std::nullopt;
     };
     const auto looked = [this, task, writer = request.shared_from_this()](auto failure) {
-        if (!isWriter(*task, writer))
+        const auto transfer = transfers_.find(task->requestInfoID());
+        if (transfer == transfers_.end() || transfer->second.writer != writer)
             return; // it was paused, begun anew or deleted meanwhile
         if (!failure)
             return putInPlace(task, *writer);
-        if (failure == DownloadFailure::Other && task->downloadedFileSize != task->doubtedFileSize) {
+        if (task->downloadedFileSize != task->doubtedFileSize) {
             didNotCome(task);
         } else {
             discardPartialFile(*task);
@@ -177,9 +174,7 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
 
 void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &request) {
     const QString name = task->fileName();
-    const auto moved = [this, task, writer = request.shared_from_this()](const QString &place) {
-        fileMoved(task, writer, place);
-    };
+    const auto moved = [this, task](const QString &place) { fileMoved(task, place); };
     if (!needsFreeName(*task))
         return DownloadedFiles::move(request.temporaryFile, destDownloadingFold(name), {weak(this), moved});
     const auto otherPlace = [folder = currentDownloadingDirectory(), name, copy = task->copy()](int number) {
@@ -190,22 +185,18 @@ void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &reques
                                      {weak(this), moved});
 }
 
-void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
-                                const QString &place) {
+void DownloadManager::fileMoved(const RequestInfoPtr &task, const QString &place) {
     const auto self = shared_from_this();
-    const bool isItsOwn = isWriter(*task, writer);
     const bool isDeleted = requestInfoWithID(task->requestInfoID()) != task;
     if (isDeleted && !place.isNull())
         return needsFreeName(*task) ? DownloadedFiles::remove(place) : DownloadedFiles::takeBack(place);
-    if (isDeleted || (place.isNull() && !isItsOwn))
-        return; // it was paused or begun anew meanwhile
+    if (isDeleted)
+        return;
     if (place.isNull()) {
         fail(task, DownloadFailure::NotWritten);
         return beginNext();
     }
     cancelRequest(*task);
-    if (!isItsOwn)
-        DownloadedFiles::remove(writer->temporaryFile);
     task->setFileName(QFileInfo(place).fileName());
     servers_.erase(task->server());
     removeFromList(task, Finished);
@@ -267,14 +258,9 @@ void DownloadManager::waitForServer(const RequestInfo &task) {
 }
 
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {
-    transfers_.erase(task->requestInfoID());
+    cancelRequest(*task);
     task->setFailure(failure);
     setDownloadState(task, Failed);
-}
-
-bool DownloadManager::isWriter(const RequestInfo &task, const std::shared_ptr<HttpRequest> &writer) const {
-    const auto transfer = transfers_.find(task.requestInfoID());
-    return transfer != transfers_.end() && transfer->second.writer == writer;
 }
 
 void DownloadManager::discardPartialFile(RequestInfo &task) const {

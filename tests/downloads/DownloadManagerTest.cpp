@@ -338,6 +338,27 @@ TEST_F(Transfer, LeavesEverythingAsItWasWhenItIsStoppedAtTheLastMoment) {
     }
 }
 
+TEST_F(Transfer, StaysPausedThoughItTurnsOutNotToBeWhole) {
+    struct Half : RequestInfo {
+        bool isWhole(const QString &, const QString &) const override {
+            RunLoop::onMain(isLookedThrough);
+            return false;
+        }
+        RequestInfoPtr copy() const override { return std::make_shared<Half>(*this); }
+        Deferred<> isLookedThrough;
+    };
+    const auto half = std::make_shared<Half>();
+    half->urlString = file->urlString;
+    half->isLookedThrough = {Unowned, [this] { manager->pause(); }};
+    server.answer("/file", {.body = first});
+    manager->stop();
+    manager->addRequest(half);
+    manager->start();
+    ASSERT_TRUE(await([&] { return half->state == Paused; }));
+    RunLoop::settle();
+    EXPECT_EQ(half->state, Paused);
+}
+
 // By a network that may not be used.
 TEST_F(Transfer, LeavesTheOthersPausedThatWereSoAtTheLastMoment) {
     const RequestInfoPtr other = task(1002);

@@ -260,11 +260,13 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
             });
         };
         ASSERT_TRUE(wait());
-        EXPECT_LE(service.calls("/files/").size(), calls + mostAtFirst);
+        const auto atFirst = service.calls("/files/").size();
+        EXPECT_LE(atFirst, calls + mostAtFirst);
         for (int second = 0; second < 60; ++second) {
             clock.advance(1s);
             ASSERT_TRUE(wait());
         }
+        EXPECT_GE(service.calls("/files/").size(), atFirst + 6); // though three fail each time
         EXPECT_LE(service.calls("/files/").size(), calls + mostInAMinute);
         service.setTrouble(Trouble::None);
         if (trouble == Trouble::ErrorPage) {
@@ -335,6 +337,7 @@ TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
             ASSERT_TRUE(await([&] { return task->state != Started; }));
         }
         EXPECT_EQ(task->state, isRefusal ? Failed : Waiting);
+        EXPECT_GE(calls(), isRefusal ? 1 : 10) << answer.status;
         EXPECT_LE(calls(), isRefusal ? 2 : 12) << answer.status; // at a fresh address, too
         service.serve(pathAtService(id), {.body = original(id).toStdString()});
         networkIs(NotReachable);
