@@ -55,7 +55,7 @@ public:
     void stopRequest(const QString &identity);        // with its partial file
     void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
     void moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh); // it is at that address now
-    void waitForServer(const RequestInfo &task);                            // as if that gave no answer
+    void waitForServer(const RequestInfoPtr &task);                         // as if that gave no answer
 
     // All tasks.
     bool start();   // whether it is busy then

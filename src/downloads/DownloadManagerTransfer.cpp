@@ -250,11 +250,9 @@ void DownloadManager::didNotCome(const RequestInfoPtr &task) {
     tellOfSilence(task);
 }
 
-void DownloadManager::waitForServer(const RequestInfo &task) {
-    if (const auto stored = requestInfoWithID(task.requestInfoID())) {
-        didNotCome(stored);
-        beginNext();
-    }
+void DownloadManager::waitForServer(const RequestInfoPtr &task) {
+    didNotCome(task);
+    beginNext();
 }
 
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {

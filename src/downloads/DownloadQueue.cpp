@@ -225,8 +225,8 @@ bool DownloadQueue::canDownloadSong(Priority priority) {
            (mode == DownloadMode::On || (mode == DownloadMode::WiFi && isFree));
 }
 
-void DownloadQueue::waitForService(const RequestInfo &task) {
-    manager(Priority{task.priority}).waitForServer(task);
+void DownloadQueue::waitForService(const RequestInfoPtr &task) {
+    manager(Priority{task->priority}).waitForServer(task);
 }
 
 void DownloadQueue::followNetwork() {

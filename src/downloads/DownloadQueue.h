@@ -66,7 +66,7 @@ public:
     // The song is at a fresh address. What has arrived of the same file is still good.
     void moveTo(const RequestInfoPtr &task, const RequestInfoPtr &fresh);
     // The service that knows its address doesn't answer.
-    void waitForService(const RequestInfo &task);
+    void waitForService(const RequestInfoPtr &task);
 
     [[nodiscard]] static bool canDownloadSong(Priority priority);
     [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }

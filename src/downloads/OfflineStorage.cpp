@@ -245,7 +245,7 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
     if (task->state != DownloadState::Failed && !hasMoved)
         return; // its server may still answer
     if (answer.isUnanswered)
-        return queue_.waitForService(*task);
+        return queue_.waitForService(task);
     if (!choice)
         return giveUp(*task);
 

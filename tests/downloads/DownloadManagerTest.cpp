@@ -159,6 +159,7 @@ TEST_F(Transfer, NeverSplicesTwoVersions) {
         {{.body = first}, {.body = second + "longer"}},
         {{.body = first}, {.body = second.substr(0, 15000)}},
         {{.body = first}, {.body = second, .ranges = false}},
+        {{.body = first, .length = false, .reset = true}, {.body = second}},
     };
     for (auto [before, after] : cases) {
         manager->addRequest(file);

@@ -133,6 +133,7 @@ TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
     queue().addArrayRequest({task(1002), task(1003), task(1004)}, User);
     download(1003, Automatic);
     download(1005, Automatic);
+    EXPECT_TRUE(queue().addRequest(task(1005), Automatic)); // it has it
     EXPECT_THAT(counts, ElementsAre(1, 2));
     EXPECT_EQ(known, 0);
     download(1002);
@@ -205,8 +206,13 @@ TEST_F(Downloads, ThatTheSettingsRefuseAskNothing) {
 }
 
 TEST_F(Downloads, ThatAMeteredNetworkRefusesWaitForTheSettingOrAnotherNetwork) {
+    int warnings = 0;
+    const Observation warning = Notices::NotificationWillTriggerNoWIFIWarning.observe([&] { ++warnings; });
     networkIs(ReachableViaWWAN);
+    RaNetworkSwitcher::shared().setOnlyWifiMode(true);
     download(1001, Automatic);
+    EXPECT_EQ(warnings, 1);
+    RaNetworkSwitcher::shared().setOnlyWifiMode(false);
     EXPECT_EQ(download(1002)->state, PausedForNetwork);
     RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
     expectStored(1002, original(1002));
