@@ -351,6 +351,12 @@ TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
         expectStored(id, original(id));
         ++id;
     }
+    service.serve("/missing", {.status = 404});
+    const auto calls = service.calls("/v2/").size();
+    const auto link = downloadLink("/missing");
+    ASSERT_TRUE(await([&] { return link->state == Failed; }));
+    RunLoop::settle();
+    EXPECT_EQ(service.calls("/v2/").size(), calls); // which knows no other address of it
 }
 
 TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
@@ -970,6 +976,10 @@ TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
     queue().addRequest(stale, User);
     queue().startQueue(User);
     ASSERT_TRUE(await([&] { return !service.calls("/v2/").isEmpty(); }));
+    UrlListAnswer older; // that somebody else has asked for
+    older.onlineSongId = 1001;
+    older.isFromCache = true;
+    Notices::OMMessage_GetUrlListBySongId.post(older);
     networkIs(ReachableViaWWAN);
     service.setTrouble(Trouble::None, "/v2/");
     ASSERT_TRUE(await([&] { return stale->state == PausedForNetwork; }));
