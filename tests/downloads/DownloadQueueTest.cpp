@@ -331,7 +331,9 @@ TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
         {{.status = 408}, false}, {{.status = 429}, false},
         {{.status = 407}, false}, {{.status = 500}, false},
     };
-    int id = 1001;
+    int id = 1001, told = 0;
+    const Observation change = Notices::OfflinedCollectionChanged.observe(
+        [&](const OfflineChange &now) { told += now.state == OfflineState::Failed; });
     for (const auto &[answer, isRefusal] : cases) {
         const auto calls = [&] { return service.calls(pathAtService(id)).size(); };
         service.serve(pathAtService(id), answer);
@@ -357,6 +359,7 @@ TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
     ASSERT_TRUE(await([&] { return link->state == Failed; }));
     RunLoop::settle();
     EXPECT_EQ(service.calls("/v2/").size(), calls); // which knows no other address of it
+    EXPECT_EQ(told, 0);                             // the user's own show that by themselves
 }
 
 TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
