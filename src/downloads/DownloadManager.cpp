@@ -206,8 +206,8 @@ void DownloadManager::beginNext() {
 
 // What somebody receives already can't wait for its turn. What was tried most often goes last.
 RequestInfoPtr DownloadManager::nextTask() const {
-    const auto coming =
-        std::ranges::find_if(tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
+    const auto coming = std::ranges::find_if(
+        tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
     if (coming != tasks_.end())
         return *coming;
     RequestInfoPtr next;

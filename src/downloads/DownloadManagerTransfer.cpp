@@ -197,6 +197,7 @@ void DownloadManager::fileMoved(const RequestInfoPtr &task, const QString &place
         return beginNext();
     }
     cancelRequest(*task);
+    DownloadedFiles::remove(tempDownloadingFold(task->fileName())); // it may have been begun anew meanwhile
     task->setFileName(QFileInfo(place).fileName());
     servers_.erase(task->server());
     removeFromList(task, Finished);

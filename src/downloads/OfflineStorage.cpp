@@ -253,8 +253,7 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
                                                            answer.onlineSongId, task->downloadTaskFrom);
     fresh->requestInfoDescription.insert(ListsKey, listsOf(*task));
     queue_.moveTo(task, fresh);
-    songIdsForHasRequestUrls_.insert(
-        answer.onlineSongId); // first: it may begin, and tell of silence, at once
+    songIdsForHasRequestUrls_.insert(answer.onlineSongId); // before it begins, and may tell of silence
     queue_.startQueue(DownloadPriority{task->priority});
 }
 

@@ -931,7 +931,9 @@ TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
     });
     service.serve("/time", LocalServer::Answer{});
     std::atomic answers = 0;
-    const struct { bool isElsewhere, isSilent; } cases[] = {{true, false}, {false, false}, {true, true}};
+    const struct {
+        bool isElsewhere, isSilent;
+    } cases[] = {{true, false}, {false, false}, {true, true}};
     int id = 1001;
     for (const auto &[isElsewhere, staysSilent] : cases) {
         isSilent = staysSilent;
