@@ -304,6 +304,9 @@ TEST_F(Transfer, TakesOverAtOnceWhatSomebodyReceivesUnlessNothingMayCome) {
         mayCome ? static_cast<void>(manager->start()) : manager->suspend();
         EXPECT_EQ(arriving->isTaken, mayCome);
         EXPECT_EQ(arriving.use_count() > 1, mayCome);
+        clock.advance(std::chrono::seconds(21)); // it stalls
+        RunLoop::settle();
+        EXPECT_EQ(other->downloadedFileSize, 0);
     }
 }
 

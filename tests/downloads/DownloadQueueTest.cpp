@@ -985,6 +985,7 @@ TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
     older.onlineSongId = 1001;
     older.isFromCache = true;
     Notices::OMMessage_GetUrlListBySongId.post(older);
+    EXPECT_NE(storage().stateOfOnlineSongId(1001), OfflineState::Failed);
     networkIs(ReachableViaWWAN);
     service.setTrouble(Trouble::None, "/v2/");
     ASSERT_TRUE(await([&] { return stale->state == PausedForNetwork; }));
