@@ -76,12 +76,7 @@ void Page::connect() {
     });
     on(web, "load-failed", this,
        [](WebKitWebView *, WebKitLoadEvent, char *address, GError *error, Page *page) -> gboolean {
-           const bool isFaultOfEngine = textOf(g_quark_to_string(error->domain)) == "WebKitErrorDomain";
-           if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
-               error->domain == WEBKIT_POLICY_ERROR) // so it calls what a next tap has interrupted, too
-               page->ways_.pass(address);
-           else if (!isFaultOfEngine || !page->navigation_.repeat(address))
-               page->view_.say("failed");
+           page->navigation_.loadFailed(address, error);
            return TRUE;
        });
     on(
@@ -178,7 +173,7 @@ void Page::ended() {
 }
 
 void Page::look() {
-    navigation_.look();
+    hand_.goOn();
     picture_.look();
     if (!watch_.noteWork())
         watch_.goOn();

@@ -76,8 +76,9 @@ void PageHand::takeNext() {
     isTaking_ = true;
     const auto take = [this] {
         isTaking_ = false;
-        if (ways_.isSending())
-            return;
+        const bool isTap = steps_.front().isTap && (steps_.size() == 1 || !steps_[1].isMove);
+        if (isTap && ways_.isUnderWay())
+            return; // it would end that, and what the page asks for now doesn't come
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());
             steps_.pop_front();
@@ -147,7 +148,7 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
                                  : GDK_TOUCH_END,
                         time);
          },
-         isMove});
+         isMove, what == "begins" || what == "taps"});
 }
 
 // The second of two asks for nothing new.
@@ -206,12 +207,13 @@ void PageHand::mouse(const std::string &what, double x, double y, int count) {
                         send(event, pointer());
                     },
                     true});
-    add([=, this] {
-        if (what == "taps")
-            tap(x, y);
-        click(what == "begins" ? Presses[(std::max(count, 1) - 1) % 3] : GDK_BUTTON_RELEASE, x, y,
-              GDK_BUTTON_PRIMARY);
-    });
+    add({[=, this] {
+             if (what == "taps")
+                 tap(x, y);
+             click(what == "begins" ? Presses[(std::max(count, 1) - 1) % 3] : GDK_BUTTON_RELEASE, x, y,
+                   GDK_BUTTON_PRIMARY);
+         },
+         false, true});
 }
 
 void PageHand::click(GdkEventType type, double x, double y, unsigned number) {

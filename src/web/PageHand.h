@@ -22,7 +22,8 @@ public:
 
     void add(std::function<void()> step) { add(Step{std::move(step)}); }
     void goOn() { takeNext(); } // after what is sent off has been answered
-    void forgetSteps();         // they were meant for the former page
+    [[nodiscard]] bool isWaiting() const { return !steps_.empty(); }
+    void forgetSteps(); // they were meant for the former page
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something
     [[nodiscard]] gint64 touched() const { return touched_; }
@@ -35,7 +36,7 @@ private:
     };
     struct Step {
         std::function<void()> take;
-        bool isMove = false;
+        bool isMove = false, isTap = false;
     };
 
     void add(Step step);

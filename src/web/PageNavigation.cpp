@@ -42,14 +42,17 @@ Owned<WebKitURIRequest> requestOf(const PageWays::Way &way) {
     return request;
 }
 
-bool isRepeatable(WebKitNavigationAction *action) {
-    return textOf(webkit_uri_request_get_http_method(webkit_navigation_action_get_request(action))) == "GET";
+// One that is never answered has an end, too.
+std::shared_ptr<WebKitPolicyDecision> keep(WebKitPolicyDecision *decision) {
+    return {WEBKIT_POLICY_DECISION(g_object_ref(decision)),
+            [](WebKitPolicyDecision *unanswered) {
+                webkit_policy_decision_ignore(unanswered);
+                g_object_unref(unanswered);
+            }};
 }
 
-// After a fault of the engine, which it may be the cause of.
-bool mayTryAgain(PageWays::Way &way) {
-    constexpr int MostTries = 3;
-    return way.canRepeat && ++way.tries < MostTries;
+bool isRepeatable(WebKitNavigationAction *action) {
+    return textOf(webkit_uri_request_get_http_method(webkit_navigation_action_get_request(action))) == "GET";
 }
 
 } // namespace
@@ -81,8 +84,9 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
-        for (auto &way : ways_.leave())
+        for (auto &way : ways_.takeUnanswered(false))
             lookBeside(std::move(way));
+        ways_.leave();
         std::erase_if(windows_, [this](const auto &window) { return !ways_.find(window.get()); });
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
         const auto address = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
@@ -142,33 +146,28 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     if (webkit_navigation_action_get_mouse_button(action)) // one without scripts has told nothing
         ways_.heardBy("");
     auto way = ways_.nextWay(action);
-    const bool isSong = isNamedSong(address);
-    if (isSong && way && ways_.takeFile(*way))
-        way->file = offer(address);
-    const bool mayLoad = isSong ? way && !way->file.empty() && view_.mayUseNetwork() : allow(address, way);
-    if (mayLoad && !isSong && way && way->canRepeat && !way->isAsked && !way->isForPage &&
-        ways_.asksForOthers(*way)) {
-        // The engine would give up the rest. One that is never answered has an end, too.
-        const std::shared_ptr<WebKitPolicyDecision> kept(
-            WEBKIT_POLICY_DECISION(g_object_ref(decision)),
-            [](WebKitPolicyDecision *unanswered) {
-                webkit_policy_decision_ignore(unanswered);
-                g_object_unref(unanswered);
-            });
-        lookBeside(*way, [kept] { webkit_policy_decision_use(kept.get()); });
-        return true;
+    if (!allow(address, way)) {
+        webkit_policy_decision_ignore(decision);
+    } else if (way && ways_.asksForOthers(*way)) {
+        way->showPage = [kept = keep(decision)] { webkit_policy_decision_use(kept.get()); };
+        lookBeside(std::move(*way));
+    } else {
+        (way && !way->file.empty() ? webkit_policy_decision_download : webkit_policy_decision_use)(decision);
+        if (way)
+            ways_.begin(std::move(*way));
     }
-    if (mayLoad && way)
-        ways_.begin(*way);
-    (!mayLoad ? webkit_policy_decision_ignore
-     : isSong ? webkit_policy_decision_download
-              : webkit_policy_decision_use)(decision);
     return true;
 }
 
-bool PageNavigation::allow(const std::string &address, const std::optional<Way> &way) {
+bool PageNavigation::allow(const std::string &address, std::optional<Way> &way) {
     if (isOwn(address))
         return true;
+    if (isNamedSong(address)) {
+        const bool isWanted = way && ways_.takeFile(*way);
+        if (isWanted)
+            way->file = offer(address);
+        return isWanted && view_.mayUseNetwork();
+    }
     if (!isWeb(address) && way)
         view_.say("leaves", {address, way->isLink ? "link" : ""});
     if (!isWeb(address) || address.size() > LongestAddress || (way && way->isLink && !followsLinks_))
@@ -202,16 +201,14 @@ void PageNavigation::openWindow(WebKitNavigationAction *action, bool isLate) {
     auto way = ways_.nextWay(action);
     if (!way || address.starts_with("about:") || isOwn(address))
         return;
-    hand_.add([this, way = *way, isLate]() mutable {
-        if (!way.isLink && !isLate && ways_.isBesideLink(way))
+    way->showPage = [this, way = *way] { load(way); };
+    view_.whenTaken([this, way, isLate]() mutable {
+        if ((!way->isLink && !isLate && ways_.hasHitLink()) || !allow(way->address, way))
             return;
-        if (isNamedSong(way.address) && ways_.takeFile(way)) {
-            way.file = offer(way.address);
-            lookBeside(way);
-        } else if (allow(way.address, way)) {
-            const auto show = [this, way] { load(way); };
-            ways_.asksForOthers(way) ? lookBeside(way, show) : show();
-        }
+        if (!way->file.empty() || ways_.asksForOthers(*way))
+            lookBeside(std::move(*way));
+        else
+            way->showPage();
     });
 }
 
@@ -259,7 +256,12 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
             way->showPage();
         if (window)
             webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
-        return window;
+        else if (hand_.isWaiting()) // what the user has tapped meanwhile may lead elsewhere
+            hand_.add(
+                [kept = keep(WEBKIT_POLICY_DECISION(decision))] { webkit_policy_decision_use(kept.get()); });
+        else
+            return false;
+        return true;
     }
     const bool isWanted =
         way &&
@@ -279,37 +281,45 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, gcon
     return true;
 }
 
-// What the user has gone past before there was an answer may be a song, which he still wants.
-void PageNavigation::look() {
-    for (auto &way : ways_.passed())
-        lookBeside(std::move(way));
+void PageNavigation::loadFailed(const std::string &address, const GError *error) {
+    const bool isFaultOfEngine = textOf(g_quark_to_string(error->domain)) == "WebKitErrorDomain";
+    const bool isGivenUp =
+        error->domain == WEBKIT_POLICY_ERROR || // so it calls what a next tap has ended, too
+        g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+    auto way = ways_.end(address);
+    if (way && isFaultOfEngine) {
+        askAgain(std::move(*way));
+    } else if (!isGivenUp) {
+        view_.say("failed");
+    } else if (way && way->canRepeat && !way->document.empty()) {
+        way->isForPage = false;      // it was the page itself that went there
+        lookBeside(std::move(*way)); // for a song, which the user still wants
+    }
     hand_.goOn();
 }
 
-void PageNavigation::askAgain() {
-    for (auto &way : ways_.lost())
-        if (mayTryAgain(way))
-            lookBeside(way, way.showPage);
-        else
-            view_.say("failed");
+void PageNavigation::loseNetwork() {
+    for (auto &way : ways_.takeUnanswered(true))
+        askAgain(std::move(way));
 }
 
-void PageNavigation::lookBeside(Way way, std::function<void()> showPage) {
+// It may itself be the cause of the engine's fault.
+void PageNavigation::askAgain(Way way) {
+    constexpr int MostTries = 3;
+    if (!way.canRepeat || ++way.tries == MostTries)
+        view_.say("failed");
+    else if (way.beside)
+        lookBeside(std::move(way));
+    else
+        load(std::move(way));
+}
+
+void PageNavigation::lookBeside(Way way) {
     auto *window = makeWindow();
     const auto request = requestOf(way);
     way.beside = window;
-    way.showPage = std::move(showPage);
-    way.isPassed = false;
     ways_.begin(std::move(way));
     webkit_web_view_load_request(WEBKIT_WEB_VIEW(window), request.get());
-}
-
-bool PageNavigation::repeat(const std::string &address) {
-    auto way = ways_.end(address);
-    if (!way || !mayTryAgain(*way))
-        return false;
-    load(std::move(*way));
-    return true;
 }
 
 std::string PageNavigation::offer(const std::string &address, const char *name, const std::string &type) {
@@ -359,9 +369,6 @@ bool PageNavigation::downloadArrived(WebKitDownload *download, const char *name)
 
 // When its server sends it to another one, the engine gives it up and goes there as if to a page.
 void PageNavigation::downloadFailed(WebKitDownload *download, const GError *error) {
-    const auto way = ways_.end(download);
-    if (way && g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
-        ways_.hearAgain(way->document);
-    else if (way)
+    if (ways_.end(download) && !g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
         view_.say("failed");
 }

@@ -24,9 +24,8 @@ public:
     void ended(const std::string &reason); // for which the page was ended
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     GtkWidget *create(WebKitNavigationAction *action); // a window
-    void look();                                       // now and then
-    void askAgain();                                   // for what the engine has lost beside the page
-    bool repeat(const std::string &address);           // after a fault of the engine. False: no more
+    void loadFailed(const std::string &address, const GError *error);
+    void loseNetwork(); // with all that was on its way beside the page
     [[nodiscard]] bool hasWindow(gconstpointer view) const;
     bool downloadBegan(WebKitDownload *download);                     // false: it isn't the player's yet
     bool downloadArrived(WebKitDownload *download, const char *name); // false: nobody wants it
@@ -36,14 +35,15 @@ private:
     using Way = PageWays::Way;
 
     void load(Way way);
+    void askAgain(Way way);
     bool staysInPage(WebKitNavigationAction *action) const;
-    bool allow(const std::string &address, const std::optional<Way> &way); // else the player hears of it
+    bool allow(const std::string &address, std::optional<Way> &way); // else the player hears of it
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision, gconstpointer window = nullptr);
     void openWindow(WebKitNavigationAction *action, bool isLate = false);
     GtkWidget *makeWindow();
     bool decideInWindow(WebKitWebView *window, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
-    void lookBeside(Way way, std::function<void()> showPage = {});
+    void lookBeside(Way way); // whether it is a song
     // To the player, who then knows it by that number.
     std::string offer(const std::string &address, const char *name = "", const std::string &type = {});
 

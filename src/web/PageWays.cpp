@@ -41,7 +41,6 @@ bool PageWays::isOpen(const Tap &tap) const {
 void PageWays::tap() {
     isTapped_ = true;
     hasHitLink_ = false;
-    beforeTap_ = count_;
 }
 
 void PageWays::heardBy(const std::string &site) {
@@ -81,8 +80,8 @@ std::optional<PageWays::Way> PageWays::nextWay(WebKitNavigationAction *action) {
             .isLink = isLink,
             .isForPage = !isLink && !(isTrusted && isMeant),
             .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
-            .number = ++count_,
-            .isAsked = isRedirect || !address.starts_with("http")};
+            .isRedirect = isRedirect,
+            .begun = g_get_monotonic_time()};
     if (isRedirect) {
         const auto from = std::ranges::find_if(ways_.rbegin(), ways_.rend(), [&](const Way &other) {
             return isLink ? other.isLink : site.empty() || other.document == way.document;
@@ -90,7 +89,7 @@ std::optional<PageWays::Way> PageWays::nextWay(WebKitNavigationAction *action) {
         if (from == ways_.rend())
             return {};
         way.document = from->document;
-        ways_.erase(std::prev(from.base())); // it goes on here
+        from->begun = 0; // it goes on here
     } else if (isLink) {
         hasHitLink_ = true;
         way.document = lastDocument_;
@@ -103,7 +102,6 @@ std::optional<PageWays::Way> PageWays::nextWay(WebKitNavigationAction *action) {
 }
 
 void PageWays::begin(Way way) {
-    std::erase_if(ways_, [&](const Way &other) { return other.isPassed && other.address == way.address; });
     ways_.push_back(std::move(way));
 }
 
@@ -130,60 +128,30 @@ std::optional<PageWays::Way> PageWays::take(std::vector<Way>::iterator found) {
     return way;
 }
 
-void PageWays::pass(const std::string &address) {
-    for (auto &way : ways_)
-        way.isPassed |= way.address == address && way.file.empty() && !way.beside;
-}
-
-// The engine tells nobody when it has turned elsewhere before it heard that it may go there.
-std::vector<PageWays::Way> PageWays::passed(bool isLeaving) {
-    constexpr int MostLooks = 2;
-    std::vector<Way> found;
-    for (auto &way : ways_)
-        way.isPassed |= !way.isAsked && !way.beside && way.looks > MostLooks, ++way.looks;
-    for (const auto &way : ways_)
-        if (way.isPassed && way.canRepeat && !way.document.empty())
-            found.push_back(way);
-    for (auto &way : found)
-        way.isForPage &= isLeaving; // else it was the page itself that went there
-    std::erase_if(ways_, &Way::isPassed);
-    return found;
-}
-
-std::vector<PageWays::Way> PageWays::lost() {
-    const auto found = std::ranges::stable_partition(ways_, [](const Way &way) { return !way.beside; });
-    std::vector<Way> lost(found.begin(), found.end());
+std::vector<PageWays::Way> PageWays::takeUnanswered(bool isBeside) {
+    const auto found = std::ranges::stable_partition(
+        ways_, [=](const Way &way) { return isBeside ? !way.beside : way.beside || !way.file.empty(); });
+    std::vector<Way> unanswered(found.begin(), found.end());
     ways_.erase(found.begin(), found.end());
-    return lost;
+    std::erase_if(unanswered, [](const Way &way) { return !way.begun; });
+    return unanswered;
 }
 
-std::vector<PageWays::Way> PageWays::leave() {
-    for (auto &way : ways_)
-        way.isPassed = !way.beside && way.file.empty();
+void PageWays::leave() {
     asked_.clear();
     askedBefore_ = 0;
     distrusted_.clear();
     ++pages_;
-    return passed(true);
 }
 
-bool PageWays::isSending() const {
-    constexpr int MostLooks = 6;
+bool PageWays::isUnderWay() const {
+    constexpr gint64 LongestRest = 3 * G_USEC_PER_SEC;
     return std::ranges::any_of(ways_, [](const Way &way) {
-        return !way.canRepeat && !way.beside && way.file.empty() && way.looks < MostLooks;
+        return !way.beside && way.file.empty() && g_get_monotonic_time() - way.begun < LongestRest;
     });
 }
 
-void PageWays::hearAgain(const std::string &document) {
-    for (auto &tap : taps_)
-        if (tap.document == document)
-            tap.time = g_get_monotonic_time();
-}
-
 void PageWays::asks(WebKitWebResource *resource) {
-    const auto address = textOf(webkit_web_resource_get_uri(resource));
-    for (auto &way : ways_)
-        way.isAsked |= way.address == address;
     if (!taps_.empty())
         asked_.emplace_back(WEBKIT_WEB_RESOURCE(g_object_ref(resource)));
 }
@@ -191,7 +159,8 @@ void PageWays::asks(WebKitWebResource *resource) {
 bool PageWays::asksForOthers(const Way &way) const {
     const auto others =
         asked_.begin() + (way.isLink ? askedBefore_ : static_cast<std::ptrdiff_t>(asked_.size()));
-    return std::ranges::count_if(taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
+    return way.canRepeat && !way.isForPage && !way.isRedirect && way.file.empty() &&
+           std::ranges::count_if(taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
            std::any_of(asked_.begin(), others,
                        [](const auto &one) { return !webkit_web_resource_get_response(one.get()); });
 }

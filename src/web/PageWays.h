@@ -8,6 +8,10 @@
 
 // Where the documents of a page go for the user's taps. None of them takes a file by itself: a tap is good
 // for one, and for the document that has heard it.
+//
+// The engine, also in 2.52, ends all that a page still asks for as soon as the page goes anywhere, though it
+// be to a song. So the next tap waits for the answer, but not for long, and a tap whose song the page has yet
+// to ask for keeps the page from going: the engine looks beside it then, where nobody sees it.
 class PageWays {
 public:
     struct Way {
@@ -15,15 +19,12 @@ public:
         std::string address = {}, referrer = {};
         bool isLink = false;    // that the user has hit
         bool isForPage = false; // a file in a part of it wasn't asked for
-        bool canRepeat = true;
-        int number = 0;                      // in the order in which they were asked for
+        bool canRepeat = true, isRedirect = false;
+        gint64 begun = 0;                    // if it hasn't gone on elsewhere
         int tries = 0;                       // after a fault of the engine
         std::string file = {};               // its number, once the player knows of it
         gconstpointer beside = nullptr;      // the page: the engine's download, or a window that nobody sees
         std::function<void()> showPage = {}; // in case there is one
-        bool isAsked = false;                // its server, by the engine
-        int looks = 0;                       // since it was begun
-        bool isPassed = false;               // by the engine, for something else
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
@@ -34,23 +35,19 @@ public:
     void meetGuest(const std::string &site) { distrusted_.insert({"", site}); }
 
     std::optional<Way> nextWay(WebKitNavigationAction *action);
-    [[nodiscard]] bool takeFile(const Way &way); // for a tap that none has come of
-    // The same tap has hit a link, too.
-    [[nodiscard]] bool isBesideLink(const Way &way) const { return hasHitLink_ && way.number > beforeTap_; }
+    [[nodiscard]] bool takeFile(const Way &way);                  // for a tap that none has come of
+    [[nodiscard]] bool hasHitLink() const { return hasHitLink_; } // the last tap
 
     void begin(Way way);
     [[nodiscard]] const Way *find(gconstpointer beside) const;
     // There is something, or nothing more to wait for.
     std::optional<Way> end(const std::string &address, bool isFile = false);
     std::optional<Way> end(gconstpointer beside);
-    void pass(const std::string &address);           // without an answer
-    std::vector<Way> passed(bool isLeaving = false); // and still wanted
-    std::vector<Way> lost();                         // beside the page
-    std::vector<Way> leave();                        // the same, for another page
-    // It can't be asked for again, so the next tap waits for the answer, but not for long.
-    [[nodiscard]] bool isSending() const;
+    std::vector<Way> takeUnanswered(bool isBeside);
+    void leave(); // for another page
+    // The page itself goes somewhere. What else it asks for meanwhile doesn't come.
+    [[nodiscard]] bool isUnderWay() const;
     void stop() { ways_.clear(); }
-    void hearAgain(const std::string &document); // of the same tap
 
     void asks(WebKitWebResource *resource); // the page
     // It does so for one tap, and goes somewhere for another.
@@ -73,6 +70,5 @@ private:
     std::string lastDocument_;
     std::set<std::string> distrusted_;
     int pages_ = 0;
-    int count_ = 0, beforeTap_ = 0;              // of ways
     bool isTapped_ = false, hasHitLink_ = false; // by the last tap
 };

@@ -171,7 +171,7 @@ void watchNetwork(PageEngine &engine) {
     for (const auto &[number, file] : engine.files)
         file->lose();
     for (const auto &[number, page] : pages)
-        page->navigation().askAgain();
+        page->navigation().loseNetwork();
 }
 
 gboolean watchPages(gpointer data) {

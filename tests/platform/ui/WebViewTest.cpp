@@ -489,6 +489,38 @@ TEST_F(WebViews, SongsTappedOneAfterTheOtherArriveHoweverBusyThePlayerIs) {
     }
 }
 
+// The engine would end what the page still asks for when it goes anywhere.
+TEST_F(WebViews, ASongForWhichThePageAsksItsServerComesThoughTheNextTapIsFaster) {
+    server.answer("/where", {.silent = true});
+    for (const std::string number : {"0", "1"})
+        server.answer("/song" + number, song(number + ".mp3"));
+    page("/", "<style>body { margin: 0 } a { display: block; height: 40px }</style>"
+              "<a onclick=\"fetch('where').then(() => location = 'song0')\">song</a>"
+              "<a onclick=\"location = 'song1'\">song</a>");
+    load("/");
+    hand.tap({20, 60});
+    ASSERT_TRUE(until([&] { return hasAsked("/where"); }));
+    hand.tap({20, 100});
+    ASSERT_TRUE(until([&] { return log->files.size() == 1; }));
+    server.release();
+    EXPECT_TRUE(until([&] { return log->files.size() == 2; }));
+    EXPECT_THAT(log->files, ElementsAre("1.mp3", "0.mp3"));
+}
+
+TEST_F(WebViews, OfTwoLinksTheLastIsFollowedHoweverSlowTheFirstIs) {
+    server.answer("/wrong", {.body = "wrong", .headers = {{"Content-Type", "text/html"}}, .silent = true});
+    page("/right", "right");
+    page("/", "<style>body { margin: 0 } a { display: block; height: 40px }</style>"
+              "<a href=wrong>wrong</a><a href=right>right</a>");
+    load("/");
+    hand.tap({20, 60});
+    ASSERT_TRUE(until([&] { return hasAsked("/wrong"); }));
+    hand.tap({20, 100});
+    QCoreApplication::processEvents(); // now the page hears of it
+    server.release();
+    EXPECT_TRUE(until([&] { return web->url().path() == "/right"; }));
+}
+
 TEST_F(WebViews, AScriptThatSetsUpAPlayerGoesOnToItsSongs) {
     page("/", "<audio id=a></audio><p id=p></p><script>a.pause(); a.load(); a.src = 'song' + "
               "a.canPlayType('audio/mpeg'); a.play().catch(() => p.textContent += ' and no sound');"
