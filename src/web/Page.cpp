@@ -173,7 +173,7 @@ void Page::ended() {
 }
 
 void Page::look() {
-    hand_.goOn();
+    navigation_.look();
     picture_.look();
     if (!watch_.noteWork())
         watch_.goOn();

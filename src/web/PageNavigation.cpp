@@ -84,8 +84,9 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
-        for (auto &way : ways_.takeUnanswered(false))
-            lookBeside(std::move(way));
+        for (auto &way : ways_.end([](const Way &other) { return !other.beside && other.file.empty(); }))
+            if (way.begun)
+                lookBeside(std::move(way));
         ways_.leave();
         std::erase_if(windows_, [this](const auto &window) { return !ways_.find(window.get()); });
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
@@ -298,8 +299,18 @@ void PageNavigation::loadFailed(const std::string &address, const GError *error)
     hand_.goOn();
 }
 
+// The engine, also in 2.52, tells nobody when the page has turned elsewhere before it heard that it may go.
+void PageNavigation::look() {
+    const auto longAgo = g_get_monotonic_time() - G_USEC_PER_SEC;
+    for (auto &way : ways_.end([=](const Way &other) {
+             return !other.beside && !other.isAsked && other.begun && other.begun < longAgo;
+         }))
+        lookBeside(std::move(way));
+    hand_.goOn();
+}
+
 void PageNavigation::loseNetwork() {
-    for (auto &way : ways_.takeUnanswered(true))
+    for (auto &way : ways_.end([](const Way &other) { return other.beside; }))
         askAgain(std::move(way));
 }
 
@@ -315,6 +326,12 @@ void PageNavigation::askAgain(Way way) {
 }
 
 void PageNavigation::lookBeside(Way way) {
+    const auto address = way.address;
+    way.isAsked = true;
+    if (isOwn(address)) { // which only its page can take
+        ways_.begin(std::move(way));
+        return g_object_unref(webkit_web_view_download_uri(view_.web(), address.c_str()));
+    }
     auto *window = makeWindow();
     const auto request = requestOf(way);
     way.beside = window;

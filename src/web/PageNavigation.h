@@ -24,6 +24,7 @@ public:
     void ended(const std::string &reason); // for which the page was ended
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     GtkWidget *create(WebKitNavigationAction *action); // a window
+    void look();                                       // now and then
     void loadFailed(const std::string &address, const GError *error);
     void loseNetwork(); // with all that was on its way beside the page
     [[nodiscard]] bool hasWindow(gconstpointer view) const;

@@ -80,7 +80,7 @@ std::optional<PageWays::Way> PageWays::nextWay(WebKitNavigationAction *action) {
             .isLink = isLink,
             .isForPage = !isLink && !(isTrusted && isMeant),
             .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
-            .isRedirect = isRedirect,
+            .isAsked = isRedirect,
             .begun = g_get_monotonic_time()};
     if (isRedirect) {
         const auto from = std::ranges::find_if(ways_.rbegin(), ways_.rend(), [&](const Way &other) {
@@ -128,13 +128,11 @@ std::optional<PageWays::Way> PageWays::take(std::vector<Way>::iterator found) {
     return way;
 }
 
-std::vector<PageWays::Way> PageWays::takeUnanswered(bool isBeside) {
-    const auto found = std::ranges::stable_partition(
-        ways_, [=](const Way &way) { return isBeside ? !way.beside : way.beside || !way.file.empty(); });
-    std::vector<Way> unanswered(found.begin(), found.end());
+std::vector<PageWays::Way> PageWays::end(const std::function<bool(const Way &)> &isMeant) {
+    const auto found = std::ranges::stable_partition(ways_, std::not_fn(isMeant));
+    std::vector<Way> ended(found.begin(), found.end());
     ways_.erase(found.begin(), found.end());
-    std::erase_if(unanswered, [](const Way &way) { return !way.begun; });
-    return unanswered;
+    return ended;
 }
 
 void PageWays::leave() {
@@ -152,6 +150,9 @@ bool PageWays::isUnderWay() const {
 }
 
 void PageWays::asks(WebKitWebResource *resource) {
+    const auto address = textOf(webkit_web_resource_get_uri(resource));
+    for (auto &way : ways_)
+        way.isAsked |= way.address == address;
     if (!taps_.empty())
         asked_.emplace_back(WEBKIT_WEB_RESOURCE(g_object_ref(resource)));
 }
@@ -159,7 +160,7 @@ void PageWays::asks(WebKitWebResource *resource) {
 bool PageWays::asksForOthers(const Way &way) const {
     const auto others =
         asked_.begin() + (way.isLink ? askedBefore_ : static_cast<std::ptrdiff_t>(asked_.size()));
-    return way.canRepeat && !way.isForPage && !way.isRedirect && way.file.empty() &&
+    return way.canRepeat && !way.isForPage && !way.isAsked && way.file.empty() &&
            std::ranges::count_if(taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
            std::any_of(asked_.begin(), others,
                        [](const auto &one) { return !webkit_web_resource_get_response(one.get()); });

@@ -19,7 +19,8 @@ public:
         std::string address = {}, referrer = {};
         bool isLink = false;    // that the user has hit
         bool isForPage = false; // a file in a part of it wasn't asked for
-        bool canRepeat = true, isRedirect = false;
+        bool canRepeat = true;
+        bool isAsked = false;                // its server, by the engine
         gint64 begun = 0;                    // if it hasn't gone on elsewhere
         int tries = 0;                       // after a fault of the engine
         std::string file = {};               // its number, once the player knows of it
@@ -43,7 +44,7 @@ public:
     // There is something, or nothing more to wait for.
     std::optional<Way> end(const std::string &address, bool isFile = false);
     std::optional<Way> end(gconstpointer beside);
-    std::vector<Way> takeUnanswered(bool isBeside);
+    std::vector<Way> end(const std::function<bool(const Way &)> &isMeant);
     void leave(); // for another page
     // The page itself goes somewhere. What else it asks for meanwhile doesn't come.
     [[nodiscard]] bool isUnderWay() const;
