@@ -59,7 +59,7 @@ void NSongsController::viewDidLoad() {
     setNeedSetContentInset();
 
     addPlayStateNotification();
-    hearts_.push_back(Notices::SongsCollectionChanged.observe([this] { reloadRows(); }));
+    favourites_ = Notices::SongsCollectionChanged.observe([this] { reloadRows(); });
 }
 
 void NSongsController::viewWillAppear(bool animated) {

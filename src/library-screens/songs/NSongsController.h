@@ -87,5 +87,5 @@ private:
     std::shared_ptr<SongIndexStrip> indexStrip_;
     std::shared_ptr<ListAccessoryOperation> listAccessoryOperation_;
     std::shared_ptr<LocalSongsAccessoryOperation> songAccessoryOperation_;
-    std::vector<Observation> hearts_;
+    Observation favourites_; // which songs are among them
 };
