@@ -746,6 +746,19 @@ TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
         prepare();
     }
     EXPECT_TRUE(a->isLocalFile());
+    for (const MediaItemPtr &item : {a, song}) { // no service is needed where its address is known
+        OnlineMusicUrlInfoModel address;
+        address.url = "http://music.example/known.mp3";
+        item->setAuditionURLLists({address});
+        isDamaged(item);
+        EXPECT_THAT(commands(), IsSupersetOf({"open known.mp3"}));
+        engine->fails(RaKErrNetwork, 0, ConnectFailed);
+        settle();
+        serviceIsAway(item->onlineSongId());
+        EXPECT_THAT(commands(), ElementsAre("open b")); // as it would be without an address
+        prepare();
+        item->setAuditionURLLists({});
+    }
     playbackServices() = {}; // without a service the answer comes at once
     isDamaged(a);
     EXPECT_THAT(commands(), ElementsAre("open b"));

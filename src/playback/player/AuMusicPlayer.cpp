@@ -204,7 +204,7 @@ bool AuMusicPlayer::noteWhatWasHeard() {
     heardUpTo_ = progress();
     cameWith_ = Step{Direction::Next, false, false};
     forgetFailures();
-    if (!isPlayingLocalMusic_)
+    if (!isPlayingLocalMusic())
         endSilence();
     return true;
 }
@@ -228,7 +228,7 @@ int AuMusicPlayer::duration() const {
 }
 
 int AuMusicPlayer::currentBufferPercent() const {
-    return isPlayingLocalMusic_ ? 100 : player_.BufferedPercent();
+    return isPlayingLocalMusic() ? 100 : player_.BufferedPercent();
 }
 
 bool AuMusicPlayer::isLoading() const {

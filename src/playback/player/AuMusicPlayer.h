@@ -65,7 +65,7 @@ public:
     [[nodiscard]] int duration() const;   // seconds; 0 while unknown
     [[nodiscard]] int currentBufferPercent() const;
     [[nodiscard]] bool isBuffering() const; // the song is still loading, which goes on in a pause
-    [[nodiscard]] bool isPlayingLocalMusic() const { return isPlayingLocalMusic_; }
+    [[nodiscard]] bool isPlayingLocalMusic() const { return from_ == From::File; }
 
     [[nodiscard]] const PlaybackCollection &playCollection() const { return playCollection_; }
     [[nodiscard]] const ListPtr &playList() const { return playList_; }
@@ -85,6 +85,7 @@ private:
     void start(const MediaItemPtr &item);
     void playLocalMediaItem(const MediaItemPtr &item);
     bool playOnlineMediaItem(const MediaItemPtr &item);
+    void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
     void open(const MediaItemPtr &item, const QString &address);
     void begin();
@@ -99,7 +100,7 @@ private:
     void requestUrl(const MediaItem &item);
     void auditionUrlObtained(const UrlListAnswer &answer);
     void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
-    [[nodiscard]] bool isWaitedFor(const MediaItem &item) const; // when the line is down
+    [[nodiscard]] bool isWaitedFor() const; // when the line is down
     void openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song);
     void openInPlace(const MediaItemPtr &item);
     void awaitSound();
@@ -195,7 +196,8 @@ private:
     bool isServiceThere_ = false;             // by its last answer
     Failure failure_;                         // the last one of the present song
     Timer outgrowing_;                        // the length that the service has told of the song
-    bool isPlayingLocalMusic_ = false;
+    // Where the present song comes from; at last from the network because its file is damaged or gone.
+    enum class From { File, Network, NetworkForFile } from_ = From::Network;
     bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;
     bool hasDeclinedCellular_ = false; // for the current song: the play button asks again

@@ -5,6 +5,7 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpRoute.h"
+#include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/player/FailureReason.h"
@@ -95,7 +96,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 }
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
-    if (!isPlayingLocalMusic_)
+    if (!isPlayingLocalMusic())
         endSilence();
     isPartOfFile_ = isPartOfFile(*item);
     if (isPartOfFile_) {
@@ -144,7 +145,7 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength) {
     noteWhatWasHeard();
     // A server, or a cache on the way, may give half a song for all of it.
-    if (!isPlayingLocalMusic_ && !isOpenedAnew_ && progress() < statedLength * 19 / 20)
+    if (!isPlayingLocalMusic() && !isOpenedAnew_ && progress() < statedLength * 19 / 20)
         return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
     playerProgress_ = {}; // its next start begins it
     setStatusSoon(Completed);
@@ -194,6 +195,9 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         giveUp(*item);
     } else if (item == currentMediaItem()) { // and not of a queue that is gone
         setStatusSoon(Opening);
+        const QUrl known = item->auditionURL();
+        if (isPlayingLocalMusic() && isWebAddress(known))
+            return streamInPlaceOfFile(item, known);
         if (failure.error == RaKErrConnectionTimedOut)
             silentSince_ = RunLoop::now() - httpPatience.listener; // the engine has waited so long
         if (failure.error == RaKErrConnectionTimedOut && !isOpenedAnew_)
@@ -211,7 +215,7 @@ void AuMusicPlayer::giveUp(const MediaItem &item) {
     setStatusSoon(Failed);
     if (isInList && mayPassOver())
         return passOver();
-    if (isInList && isWaitedFor(item) && isLineDown()) { // to all songs
+    if (isInList && isWaitedFor() && isLineDown()) { // to all songs
         setStatusSoon(Opening);
         return awaitSound();
     }

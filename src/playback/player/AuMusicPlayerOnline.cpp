@@ -31,16 +31,15 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bo
 
 // False when it is passed over unseen.
 bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
-    isPlayingLocalMusic_ = true;
     QString file = playbackServices().offlinePath(item->onlineSongId());
     if (file.isEmpty())
         file = streamMediaCacheMgr_.hearFromCache(*item);
     if (!file.isEmpty()) {
+        from_ = From::File;
         open(item, file);
         return true;
     }
 
-    isPlayingLocalMusic_ = false;
     const bool isChosen = !cameWith_ || cameWith_->isAsked;
     if (!isWebAddress(item->url())) {
         setStatusSoon(Opening);
@@ -64,10 +63,16 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
     return true;
 }
 
+void AuMusicPlayer::streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url) {
+    if (needHintWhenPlayOnlineMediaItem())
+        return giveUp(*item);
+    from_ = From::NetworkForFile;
+    openFromNetwork(item, url);
+}
+
 void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
     if (mindsNetwork() && hasAllowedCellular_)
         foundationServices().showToast(Bundle::text(QStringLiteral("Audition hint for Cellar")));
-    isPlayingLocalMusic_ = false;
     awaitSound();
     player_.SetCacheFilePath(streamMediaCacheMgr_.makePlaceForStream(item->onlineSongId()));
     open(item, url.toString(QUrl::FullyEncoded));
@@ -125,7 +130,7 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
     if (answer.statusOnTheWay != 0)
         failure_ = {RaKErrNetwork, answer.statusOnTheWay};
 
-    if (answer.isUnanswered && isWaitedFor(*item)) {
+    if (answer.isUnanswered && isWaitedFor()) {
         isOpenedAnew_ = false; // which says nothing about its server
         if (!isLate())
             return;
@@ -142,18 +147,15 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
     }
 }
 
-bool AuMusicPlayer::isWaitedFor(const MediaItem &item) const {
-    return item.isMusicFromNetwork() && !isPlayingLocalMusic_ && !failure_.isNoFaultOfTheSong() &&
+bool AuMusicPlayer::isWaitedFor() const {
+    return from_ == From::Network && !failure_.isNoFaultOfTheSong() &&
            !RaNetworkSwitcher::shared().warnning();
 }
 
 void AuMusicPlayer::openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song) {
     isOpenedAnew_ = true;
-    if (isPlayingLocalMusic_ || !item->isMusicFromNetwork()) { // its downloaded file is damaged
-        if (needHintWhenPlayOnlineMediaItem())
-            return giveUp(*item);
-        return openFromNetwork(item, MediaItem(song, false).url());
-    }
+    if (from_ != From::Network)
+        return streamInPlaceOfFile(item, MediaItem(song, false).url());
     const QString name = item->identifier();
     item->updateMediaItemWithOnlineMusicInfo(song);
     openInPlace(item);
@@ -188,14 +190,14 @@ void AuMusicPlayer::tryAgain() {
         awaitSound();
     else if (player_.positionOf(currentSource_))
         requestUrl(*item);
-    else if (isWaitedFor(*item))
+    else if (isWaitedFor())
         openInPlace(item);
     else
         giveUp(*item);
 }
 
 bool AuMusicPlayer::isLineDown() const {
-    return isPlayingLocalMusic_ || player_.positionOf(currentSource_) || failure_.isFaultOfTheWay() ||
+    return isPlayingLocalMusic() || player_.positionOf(currentSource_) || failure_.isFaultOfTheWay() ||
            !GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 

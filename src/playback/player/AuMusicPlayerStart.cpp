@@ -54,6 +54,7 @@ void AuMusicPlayer::turnTo(const MediaItemPtr &item) {
     isOpenedAnew_ = false;
     lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
+    from_ = item->isMusicFromNetwork() ? From::Network : From::File;
     playerProgress_ = item == heldUp_ ? heldUpAt_ : takeStartPosition(*item);
 }
 
@@ -67,7 +68,6 @@ void AuMusicPlayer::start(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::playLocalMediaItem(const MediaItemPtr &item) {
-    isPlayingLocalMusic_ = true;
     renewCurrentSong(); // a queue of files that were opened doesn't follow the library
     const QUrl url = item->absoluteUrl();
     open(item, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));
@@ -90,7 +90,7 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
                            .songId = item->onlineSongId(),
                            .url = item->url().toString(QUrl::FullyEncoded),
                            .isForced = !cameWith_ || cameWith_->isAsked,
-                           .isBuffered = isPlayingLocalMusic_,
+                           .isBuffered = isPlayingLocalMusic(),
                            .time = static_cast<double>(millisecondsSince2001(RunLoop::date())) / 1000});
 }
 
@@ -148,7 +148,7 @@ void AuMusicPlayer::take(const Step &step) {
 // No longer than for a song whose server is silent, unless nobody listens.
 void AuMusicPlayer::waitForMoreSongs(const Step &step) {
     close();
-    isPlayingLocalMusic_ = false;
+    from_ = From::Network;
     stepToCome_ = step;
     patience_ = RunLoop::after(httpPatience.listener, [this] {
         const Step waiting = *stepToCome_;
@@ -164,7 +164,6 @@ void AuMusicPlayer::goBack(const Step &step) {
         return hearMeanwhile(other);
     turnTo(heldUp_);
     cameWith_ = step;
-    isPlayingLocalMusic_ = false;
     silentSince_ = RunLoop::now() - httpPatience.listener / 2; // it has less time now
     setStatusSoon(Opening);
     requestUrl(*heldUp_);
