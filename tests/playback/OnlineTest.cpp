@@ -103,6 +103,10 @@ TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
     player.playMediaItem(song);
     EXPECT_THAT(commands(), ElementsAre("stop", "open 71"));
     EXPECT_EQ(player.currentBufferPercent(), 100);
+    player.playMediaItem(a);
+    commands();
+    player.playMediaItem(song);
+    EXPECT_THAT(commands(), ElementsAre("stop", "open 71")); // any number of times
     ASSERT_TRUE(QFile::remove(StreamMediaCacheManager::filePath(71))); // to have room on the disk
     player.playMediaItem(song);
     EXPECT_THAT(commands(), ElementsAre("stop", "cache 71", "open 71.mp3"));
@@ -899,10 +903,12 @@ TEST_F(OnlinePlayer, ASongThatOutgrowsTheLengthItWasSaidToHaveHasItsOwn) {
 TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     auto &cache = player.streamMediaCacheMgr();
     QList<MediaItemPtr> songs;
+    arrives(8); // in part, and goes first
+    QFile::resize(StreamMediaCacheManager::filePath(8), 21 << 20);
     for (int id = 1; id <= 6; ++id) {
         songs.append(onlineSong(id, {}));
         arrives(id);
-        QFile::resize(StreamMediaCacheManager::filePath(id), 99 << 20);
+        QFile::resize(StreamMediaCacheManager::filePath(id), 96 << 20);
         if (id == 6)
             cache.hearFromCache(*songs[0]);
         cache.add(songs.last());
@@ -912,14 +918,18 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     for (const MediaItemPtr &item : songs)
         if (!cache.hearFromCache(*item).isEmpty())
             left.append(item->onlineSongId());
-    EXPECT_EQ(left, QList<int>({1, 4, 5, 6}));
-    EXPECT_EQ(cache.totalCacheFileSize(), qint64(4 * 99) << 20);
+    EXPECT_EQ(left, QList<int>({1, 3, 4, 5, 6}));
+    EXPECT_EQ(cache.totalCacheFileSize(), qint64(5 * 96) << 20);
 
     arrives(7);
     StreamMediaCacheManager next; // at the next start
-    EXPECT_TRUE(next.isInCache(1));
+    EXPECT_FALSE(next.hearFromCache(*songs[0]).isEmpty());
     EXPECT_FALSE(next.isFilePathInCache(*onlineSong(7, {}))); // it may have been written in part
-    next.clean();
+    arrives(9);
+    next.add(onlineSong(9, {}));
+    next.clean(); // while it is read through
+    settle();
+    EXPECT_FALSE(next.isInCache(9));
     EXPECT_EQ(next.totalCacheFileSize(), 0);
 }
 

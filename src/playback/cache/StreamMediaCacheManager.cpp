@@ -75,15 +75,14 @@ bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
 void StreamMediaCacheManager::add(const MediaItemPtr &item) {
     const QString path = filePath(item->onlineSongId()), arrived = path + QStringLiteral(".new");
     const bool cameTwice = QFileInfo(arrived).size() == QFileInfo(path).size();
-    if (!renameOver(path, arrived))
-        return; // the cache was emptied meanwhile
+    renameOver(path, arrived);
     const auto listed =
         item->getUrlInfoByQulityType(RaSetting::getAuditionType(), false).value_or(OnlineMusicUrlInfoModel());
     const auto look = [arrived, length = listed.length(), cameTwice] {
         return library::soundLength(arrived).isWhole(length, cameTwice);
     };
     const auto looked = [this, item, path, arrived](bool isWhole) {
-        if (!isWhole || !renameOver(arrived, path))
+        if (!isWhole || !renameOver(arrived, path)) // the cache may have been emptied meanwhile
             return;
         access(item->onlineSongId());
         listenAndSave(*item, path);
@@ -99,8 +98,8 @@ void StreamMediaCacheManager::removeTempCache(const MediaItem &item) const {
 
 void StreamMediaCacheManager::clean() {
     mMediaIdCache_.clear();
-    saveToFile();
     recyleInvalidCacheFile();
+    saveToFile();
 }
 
 qint64 StreamMediaCacheManager::totalCacheFileSize() const {
@@ -109,8 +108,6 @@ qint64 StreamMediaCacheManager::totalCacheFileSize() const {
 }
 
 void StreamMediaCacheManager::access(int onlineSongId) {
-    if (!mMediaIdCache_.isEmpty() && mMediaIdCache_.last() == onlineSongId)
-        return;
     mMediaIdCache_.removeAll(onlineSongId);
     mMediaIdCache_.append(onlineSongId);
     saveToFile();
@@ -121,10 +118,10 @@ void StreamMediaCacheManager::saveToFile() const {
 }
 
 void StreamMediaCacheManager::recyleCache() {
-    if (totalCacheFileSize() > MostBytes)
-        recyleInvalidCacheFile();
-    if (totalCacheFileSize() > MostBytes)
-        recyleCacheFile(BytesAfterRecycling);
+    if (totalCacheFileSize() <= MostBytes)
+        return;
+    recyleInvalidCacheFile();
+    recyleCacheFile(BytesAfterRecycling);
 }
 
 bool StreamMediaCacheManager::makeRoom() {
@@ -135,18 +132,18 @@ bool StreamMediaCacheManager::makeRoom() {
 
 void StreamMediaCacheManager::recyleInvalidCacheFile() const {
     for (const QString &name : directoryEntries(folder(), EntryKind::Files))
-        if (name != IndexName && !isInCache(name.toInt()))
+        if (!isInCache(name.toInt()))
             QFile::remove(folder() + u'/' + name);
 }
 
 void StreamMediaCacheManager::recyleCacheFile(qint64 mostBytes) {
     qint64 total = totalCacheFileSize();
     mMediaIdCache_.removeIf([&](int id) {
-        const qint64 size = QFileInfo(filePath(id)).size();
-        const bool removed = total > mostBytes && QFile::remove(filePath(id));
-        if (removed)
-            total -= size;
-        return removed;
+        if (total <= mostBytes)
+            return false;
+        total -= QFileInfo(filePath(id)).size();
+        QFile::remove(filePath(id));
+        return true;
     });
     saveToFile();
 }
