@@ -29,10 +29,16 @@ TEST_F(OnTheDesktop, ASongIsSeenAndSteered) {
     EXPECT_EQ(panel.property("PlaybackStatus"), "Paused");
     panel.order("Pause"); // once more does no harm
     panel.order("Play");
+    panel.order("Play");
     settle();
     EXPECT_EQ(panel.property("PlaybackStatus"), "Playing");
+    for (const char *state : {"Paused", "Playing"}) {
+        panel.order("PlayPause");
+        settle();
+        EXPECT_EQ(panel.property("PlaybackStatus"), state);
+    }
     panel.order("SetPosition", {panel.song()["mpris:trackid"], 60'000'000LL});
-    EXPECT_THAT(commands(), testing::ElementsAre("pause", "resume", "seek 60000"));
+    EXPECT_THAT(commands(), testing::ElementsAre("pause", "resume", "pause", "resume", "seek 60000"));
 
     panel.order("Next");
     prepare();

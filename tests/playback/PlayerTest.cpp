@@ -384,6 +384,7 @@ TEST_F(Player, IsQuietWhenTheHeadsetIsPulledOut) {
     session.reportInterruption({.shouldResume = true});
     EXPECT_THAT(commands(), ElementsAre("pause"));
     player.play();
+    session.reportRoute({}, RouteChangeReason::NewDeviceAvailable);
     EXPECT_THAT(commands(), ElementsAre("resume"));
 
     // Also between two songs.

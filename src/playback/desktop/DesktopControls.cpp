@@ -34,10 +34,9 @@ DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Comma
 }
 
 void DesktopControls::command(Command command) {
-    const bool isPlaying = player_.isPlaying();
     switch (command) {
     case Command::Play:
-        if (!isPlaying)
+        if (!player_.isPlaying())
             player_.play();
         break;
     case Command::Pause:
@@ -45,10 +44,7 @@ void DesktopControls::command(Command command) {
         player_.pause();
         break;
     case Command::PlayOrPause:
-        if (isPlaying)
-            player_.pause();
-        else
-            player_.play();
+        player_.play(); // the play button
         break;
     case Command::Next:
         player_.playNext();

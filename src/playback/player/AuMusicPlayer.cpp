@@ -87,11 +87,6 @@ void AuMusicPlayer::followAudioSession() {
     observations_.push_back(session.observeRoute([this](RouteChangeReason reason) {
         if (reason == RouteChangeReason::OldDeviceUnavailable)
             pause(); // nothing may sound aloud by itself now, not even when an interruption ends
-        if (reason == RouteChangeReason::Override)
-            overrideSettles_ = RunLoop::after(1s, [this] {
-                if (std::exchange(isInterrupted_, false))
-                    obey();
-            });
     }));
 }
 

@@ -214,7 +214,6 @@ private:
     std::optional<Step> stepToCome_; // leads to songs of the list that are still on their way
     Timer patience_;                 // with those
     Timer givingWay_;
-    Timer overrideSettles_;
     Timer statusNotice_;
     MediaItemPtr announcedItem_;
     std::vector<Observation> observations_;

@@ -19,8 +19,6 @@ RaMediaPlayerProxy::RaMediaPlayerProxy(const EngineFactory &createEngine) : engi
         return libraryServices().deviceMediaLibrary->openSound(QUrl(QString::fromStdString(address)));
     });
     routes_ = AudioSession::sharedInstance().observeRoute([](RouteChangeReason reason) {
-        if (reason == RouteChangeReason::NewDeviceAvailable)
-            OutputRouteLost = false;
         if (reason == RouteChangeReason::OldDeviceUnavailable)
             OutputRouteLost = true; // until somebody wants to hear it aloud
     });
