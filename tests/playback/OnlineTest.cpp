@@ -3,6 +3,8 @@
 #include "engine/http/CRaHttpClient.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/settings/RaSetting.h"
+#include "library/synchronization/SongFiles.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/HttpRoute.h"
 #include "platform/net/Reachability.h"
@@ -931,6 +933,32 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     settle();
     EXPECT_FALSE(next.isInCache(9));
     EXPECT_EQ(next.totalCacheFileSize(), 0);
+}
+
+TEST_F(OnlinePlayer, ASongThatWasHeardJoinsTheDownloadsIfTheUserWants) {
+    const QString downloads = library::downloadDirectory();
+    int complaints = 0;
+    foundationServices().showToast = [&](const QString &) { ++complaints; };
+    const auto countAfterHearing = [&](int id) {
+        const auto heard = onlineSong(id, {});
+        arrives(id);
+        player.streamMediaCacheMgr().add(heard);
+        settle();
+        player.streamMediaCacheMgr().hearFromCache(*heard); // and once more
+        settle();
+        return QDir(downloads).entryList(QDir::Files).size();
+    };
+    EXPECT_EQ(countAfterHearing(71), 0);
+    RaSetting::currentSettings().setIsListenAndSave(true);
+    EXPECT_EQ(countAfterHearing(72), 1);
+    EXPECT_FALSE(ListManager::sharedListManager().mediaItemsWithPersistentId(72).isEmpty());
+    playbackServices().offlinePath = [](int) { return QString("/offline/73"); };
+    EXPECT_EQ(countAfterHearing(73), 1);
+    playbackServices().offlinePath = [](int) { return QString(); };
+    EXPECT_EQ(complaints, 0);
+    ASSERT_TRUE(QDir(downloads).removeRecursively() && QFile("/dev/null").copy(downloads));
+    countAfterHearing(74);
+    EXPECT_EQ(complaints, 2);
 }
 
 TEST_F(OnlinePlayer, GoesOnOnAFullDiskWhileOlderSongsCanGiveWay) {

@@ -160,8 +160,8 @@ void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString
     const auto save = [path, copy] {
         if (QFile::exists(copy))
             return Saved::Before;
-        return ensureDirectoryExists(library::downloadDirectory()) && QFile::copy(path, copy) ? Saved::Now
-                                                                                              : Saved::Not;
+        ensureDirectoryExists(library::downloadDirectory());
+        return QFile::copy(path, copy) ? Saved::Now : Saved::Not;
     };
     const auto tell = [copy, id = item.onlineSongId(), title = item.title(),
                        artist = item.artist()](Saved saved) {
