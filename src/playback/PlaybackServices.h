@@ -37,7 +37,7 @@ struct PlaybackServices {
     // Before a song begins: the effects start anew.
     std::function<void()> resetAudioEffects = [] {};
 
-    // The start-up sound is over: on with the list and the song played last.
+    // The start-up sound is over: on with the list and the song played last, if there are any.
     std::function<void()> gotoSongsListPlayedRecently = [] {};
 
     // Asks the user; the answer comes on the main thread.

@@ -1,5 +1,6 @@
 #include "PlayerFixture.h"
 #include "foundation/network/GeneralParameter.h"
+#include "playback/queue/SplashSound.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -176,6 +177,30 @@ TEST_F(Player, TurnsTheLyricOutsideOffWhenItStops) {
         endsByItself ? engine->ends() : player.stop();
         settle();
         EXPECT_FALSE(isOnLockedScreen || isInControlCenter);
+    }
+    playbackServices() = {};
+}
+
+TEST_F(Player, GoesOnWithTheLastListAfterTheSoundOfTheSplash) {
+    int returns = 0;
+    playbackServices().gotoSongsListPlayedRecently = [&] {
+        ++returns;
+        player.stop(); // as there is none
+    };
+    const std::function<void()> ends[] = {[&] { engine->ends(); }, [&] { engine->fails(RaKErrNotSupported); },
+                                          [&] { player.pause(); }, [&] { player.playNext(); }};
+    for (const auto &end : ends) {
+        const MediaItemPtr sound = song(SplashSoundId, "splash");
+        player.setPlayerList(nullptr, {sound});
+        player.setRepeatMode(RepeatMode::Once);
+        player.playMediaItem(sound);
+        prepare();
+        EXPECT_EQ(returns, 0);
+        end();
+        settle();
+        EXPECT_EQ(std::exchange(returns, 0), 1);
+        EXPECT_EQ(player.repeatMode(), RepeatMode::List);
+        EXPECT_FALSE(player.isPlaying());
     }
     playbackServices() = {};
 }

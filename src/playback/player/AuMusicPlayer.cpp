@@ -114,14 +114,12 @@ void AuMusicPlayer::play() {
 }
 
 void AuMusicPlayer::pause() {
-    if (wish_ != Wish::Play)
-        return;
     wish_ = Wish::Pause;
     obey();
 }
 
 bool AuMusicPlayer::isPlaying() const {
-    const bool isOver = status_ == Idle || status_ == Completed || status_ == Failed;
+    const bool isOver = status_ == Idle || status_ == Failed;
     return maySound() && (!isOver || !steps_.empty());
 }
 

@@ -149,8 +149,7 @@ void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds 
         return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
     playerProgress_ = {}; // its next start begins it
     setStatusSoon(Completed);
-    if (item->songId() != SplashSoundId)
-        playNextByForce(false);
+    playNextByForce(false);
 }
 
 void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject &event) {

@@ -4,7 +4,6 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
-#include "playback/queue/SplashSound.h"
 
 #include <QFileInfo>
 
@@ -80,8 +79,7 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     const auto &[changes, subtype, object] = change;
     if (changes & KListMayBeChangeSongs && renewCurrentSong())
         notifyItemChanged(currentMediaItem());
-    if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined ||
-        isSplashSound(playCollection_.mediaItemAtIndex(0)))
+    if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined)
         return;
 
     constexpr unsigned OfOneList =

@@ -5,7 +5,6 @@
 #include "platform/core/RunLoop.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
-#include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SplashSound.h"
 
 using enum PlaybackStatus;
@@ -205,19 +204,8 @@ void AuMusicPlayer::passOver() {
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {
-    const bool isOver =
-        isSplashSound(currentMediaItem())
-            ? status_ == Idle || status_ == Paused || status_ == Completed || status_ == Failed
-            : status_ == Idle && isSplashSound(playCollection_.mediaItemAtIndex(0));
-    if (!isOver)
+    if (!isSplashSound(currentMediaItem()) || status_ == Opening || status_ == Playing)
         return;
     restoreRepeatMode();
-    if (LastPlaybackLocation::sharedLastPlaybackLocation().readFromSettingFile()) {
-        playbackServices().gotoSongsListPlayedRecently();
-    } else {
-        QList<MediaItemPtr> music = playCollection_.items();
-        music.removeIf(isSplashSound);
-        playCollection_.setCurMediaItem(nullptr);
-        playCollection_.setPlayItems(music);
-    }
+    playbackServices().gotoSongsListPlayedRecently();
 }

@@ -121,7 +121,7 @@ bool SplashController::playSplashAudio() {
                          Bundle::text("Application Name"), QStringLiteral(""));
     sound->setFilePath(splashAudioFilePath());
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    player.setPlayerList(std::make_shared<ListTypeNormal>(0, QStringLiteral(""), 1, 0), {sound});
+    player.setPlayerList(nullptr, {sound});
     player.setRepeatMode(RepeatMode::Once);
     player.playMediaItem(sound);
     return true;
