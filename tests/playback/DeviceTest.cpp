@@ -31,6 +31,7 @@ TEST_F(Device, KnowsAHeadset) {
     int removed = 0;
     const auto observing = Notices::HeadsetRemovedNotification.observe([&] { ++removed; });
     const AudioRoute headphones{"Headphones", OutputKind::Headphones};
+    const AudioRoute headset{"Headset", OutputKind::UsbAudio};
     const AudioRoute screen{"Screen", OutputKind::Hdmi};
     const AudioRoute speaker;
     using enum RouteChangeReason;
@@ -41,7 +42,7 @@ TEST_F(Device, KnowsAHeadset) {
         OutputKind kind;
     } steps[] = {
         {headphones, NewDeviceAvailable, true, OutputKind::Headphones},
-        {speaker, CategoryChange, true, OutputKind::Headphones},
+        {headset, NewDeviceAvailable, true, OutputKind::UsbAudio},
         {speaker, OldDeviceUnavailable, false, OutputKind::BuiltInSpeaker},
         {screen, NewDeviceAvailable, false, OutputKind::Hdmi},
     };

@@ -59,14 +59,8 @@ bool PlaybackCollection::isHeard(const MediaItemPtr &item) const {
 }
 
 void PlaybackCollection::setRepeatMode(RepeatMode mode) {
-    const QVariant oldValue = valueForKey(QStringLiteral("repeatMode"));
     repeatMode_ = mode;
     beginShuffle();
-    keyDidChange({QStringLiteral("repeatMode"), oldValue, static_cast<int>(mode)});
-}
-
-QVariant PlaybackCollection::valueForKey(const QString &key) const {
-    return key == QLatin1String("repeatMode") ? QVariant(static_cast<int>(repeatMode_)) : QVariant();
 }
 
 void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "library/records/MediaItem.h"
-#include "platform/core/KeyObservable.h"
 
 #include <QHash>
 #include <QSet>
@@ -11,8 +10,8 @@
 enum class RepeatMode { List = 0, One = 1, Once = 2, Shuffle = 3 };
 
 // The songs that the player walks through, and which of them is next. It only chooses; the player plays.
-// Observers of its key "repeatMode" are told of each choice. Main thread.
-class PlaybackCollection : public KeyObservable {
+// Main thread.
+class PlaybackCollection {
 public:
     // Another list: the current song stays if it is among them, and shuffle begins anew.
     void setPlayItems(const QList<MediaItemPtr> &items);
@@ -36,7 +35,6 @@ public:
 
     [[nodiscard]] RepeatMode repeatMode() const { return repeatMode_; }
     void setRepeatMode(RepeatMode mode);
-    [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
     // The song that plays, shall play next or was the last one of all; null without one.
     [[nodiscard]] const MediaItemPtr &curMediaItem() const { return curMediaItem_; }
