@@ -1,5 +1,6 @@
 #include "playback/desktop/DesktopControls.h"
 #include "PlayerFixture.h"
+#include "playback/desktop/NowPlayingInfo.h"
 #include "support/DesktopPanel.h"
 #include "support/SleepyDesktop.h"
 
@@ -40,9 +41,18 @@ TEST_F(OnTheDesktop, ASongIsSeenAndSteered) {
     panel.order("SetPosition", {panel.song()["mpris:trackid"], 60'000'000LL});
     EXPECT_THAT(commands(), testing::ElementsAre("pause", "resume", "pause", "resume", "seek 60000"));
 
+    QImage cover(8, 8, QImage::Format_RGB32);
+    cover.fill(Qt::red);
+    NowPlayingInfo::setLockScreenInfoWithImage(cover);
+    const auto hasPicture = [&] { return panel.song().contains("mpris:artUrl"); };
+    EXPECT_TRUE(hasPicture());
+    player.playMediaItem(a); // once more
+    prepare();
+    EXPECT_TRUE(hasPicture());
     panel.order("Next");
     prepare();
     EXPECT_EQ(panel.song()["xesam:title"], "b");
+    EXPECT_FALSE(hasPicture());
     panel.order("Previous");
     prepare();
     EXPECT_EQ(panel.song()["xesam:title"], "a");

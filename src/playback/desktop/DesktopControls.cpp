@@ -1,6 +1,5 @@
 #include "playback/desktop/DesktopControls.h"
 
-#include "platform/core/RunLoop.h"
 #include "platform/desktop/ScreenSaver.h"
 #include "playback/desktop/NowPlayingInfo.h"
 
@@ -56,60 +55,36 @@ void DesktopControls::command(Command command) {
 }
 
 void DesktopControls::itemChanged(const MediaItemPtr &item) {
-    if (std::exchange(shown_, item) != item)
-        givenPicture_ = {};
     desktop_.setSong(NowPlaying::Song{item->title(), item->artist(), item->album(),
                                       std::chrono::seconds(item->duration())});
-    if (!givenPicture_.isNull())
-        return desktop_.setPicture(givenPicture_);
+    if (std::exchange(shown_, item) == item)
+        return desktop_.setPicture(picture_);
     // The picture is in the song's file: that may take a while.
-    DispatchQueue::global().async(
-        [item] {
-            constexpr int LongestSide = 512;
-            QImage picture = item->artwork();
-            if (std::max(picture.width(), picture.height()) > LongestSide)
-                picture =
-                    picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-            return picture;
-        },
-        {lifetime_, [this, item](const QImage &picture) {
-             if (item == shown_ && givenPicture_.isNull())
-                 desktop_.setPicture(picture);
-         }});
+    reading_ = {};
+    picture_ = {};
+    DispatchQueue::global().async([item] { return item->artwork(); },
+                                  {reading_, [this](const QImage &picture) { imageSet(picture); }});
 }
 
 void DesktopControls::infoSet(const NowPlayingInfo &info) {
-    if (!info.song) {
-        shown_ = nullptr;
-        return desktop_.setSong({});
-    }
-    if (info.song != shown_)
-        itemChanged(info.song);
-    desktop_.setLyric(info.lyric);
+    if (info.song)
+        return desktop_.setLyric(info.lyric);
+    shown_ = nullptr;
+    desktop_.setSong({});
 }
 
 void DesktopControls::imageSet(const QImage &image) {
-    givenPicture_ = image;
+    reading_ = {}; // one that is given wins
+    picture_ = image;
     desktop_.setPicture(image);
 }
 
 void DesktopControls::statusChanged() {
     const PlaybackStatus status = player_.playbackStatus();
-    ScreenSaver::stayAwake(AwakeFor::Music, player_.isPlaying());
-    if (player_.currentMediaItem() == shown_)
-        desktop_.setDuration(std::chrono::seconds(player_.duration()));
-    const bool isWaiting = status == Opening && player_.isPlaying(); // the play button pauses that, too
-    if (status == Playing || isWaiting) {
-        desktop_.setState(NowPlaying::State::Playing);
-    } else if (status == Paused || status == Prepared || status == Opening) {
-        desktop_.setState(NowPlaying::State::Paused);
-    } else if (status == Idle || status == Failed) {
-        desktop_.setState(NowPlaying::State::Stopped);
-    } else if (status == Completed) {
-        // The next song begins at once, or there is none.
-        end_ = RunLoop::after(std::chrono::milliseconds(500), [this] {
-            if (player_.playbackStatus() == Completed || player_.playbackStatus() == Idle)
-                desktop_.setState(NowPlaying::State::Stopped);
-        });
-    }
+    const bool isPlaying = player_.isPlaying(), isStopped = status == Idle || status == Failed;
+    ScreenSaver::stayAwake(AwakeFor::Music, isPlaying);
+    desktop_.setDuration(std::chrono::seconds(player_.duration()));
+    desktop_.setState(isPlaying   ? NowPlaying::State::Playing
+                      : isStopped ? NowPlaying::State::Stopped
+                                  : NowPlaying::State::Paused);
 }

@@ -22,11 +22,10 @@ private:
     void infoSet(const NowPlayingInfo &info);
     void imageSet(const QImage &image);
 
-    Lifetime lifetime_;
     AuMusicPlayer &player_;
     MediaItemPtr shown_;
-    QImage givenPicture_; // for that song, in place of its file's
+    QImage picture_;   // of that song
+    Lifetime reading_; // it from the song's file
     NowPlaying desktop_;
-    Timer end_;
     std::vector<Observation> observations_;
 };
