@@ -11,6 +11,7 @@ void FakeEngine::tell(Event code, std::int64_t first, std::int64_t second, std::
 
 void FakeEngine::isPrepared(std::int64_t duration) {
     status_ = Prepared;
+    position = begin_.exchange(0);
     duration_ = duration;
     tell(Event::PrepareFinished);
 }
@@ -39,7 +40,7 @@ void FakeEngine::note(std::string command) {
 
 void FakeEngine::SetDataSource(const std::string &address, std::uint32_t number) {
     note("open " + address.substr(address.rfind('/') + 1));
-    position = 0;
+    position = begin_ = 0;
     source_ = number;
     startPaused_ = false;
     status_ = Opening;

@@ -35,7 +35,7 @@ public:
     void Stop() override;
     void SetPosition(std::int64_t time) override {
         note("seek " + std::to_string(time));
-        position = time;
+        (status_ == RaPlayStatus::Opening ? begin_ : position) = time;
     }
     void SetPlayRange(std::int64_t start, std::int64_t end) override {
         note("range " + std::to_string(start) + "-" + std::to_string(end));
@@ -68,6 +68,7 @@ private:
     std::atomic<RaPlayStatus> status_ = RaPlayStatus::Closed;
     std::atomic<std::uint32_t> source_ = 0;
     std::atomic<std::int64_t> duration_ = 0;
+    std::atomic<std::int64_t> begin_ = 0; // of the song that is being opened
     std::atomic<bool> startPaused_ = false;
     std::mutex lock_; // guards the commands
     std::vector<std::string> commands_;

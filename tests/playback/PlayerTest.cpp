@@ -87,6 +87,22 @@ TEST_F(Player, KeepsTheLastSongOfAListInHand) {
     EXPECT_THAT(commands(), ElementsAre("open a"));
 }
 
+TEST_F(Player, TellsOnlyOfOtherSongsWhenOneBeginsAgain) {
+    std::string others;
+    const auto other = Notices::OtherItemPlays.observe(
+        [&](const MediaItemPtr &item) { others += item ? item->title().toStdString() : "-"; });
+    playAll(RepeatMode::One);
+    engine->ends();
+    prepare();
+    player.playNext();
+    prepare();
+    player.stop();
+    player.playDefaultSong(); // there is none
+    player.playDefaultSong();
+    settle();
+    EXPECT_EQ(others, "ab-");
+}
+
 TEST_F(Player, EveryPressOfNextCounts) {
     playAll();
     engine->ends(); // and the user is impatient
@@ -173,6 +189,8 @@ TEST_F(Player, TurnsTheLyricOutsideOffWhenItStops) {
         playAll(RepeatMode::Once);
         player.playMediaItem(c);
         prepare();
+        engine->tell(Event::DurationChanged);
+        settle();
         EXPECT_TRUE(isOnLockedScreen && isInControlCenter);
         endsByItself ? engine->ends() : player.stop();
         settle();

@@ -236,6 +236,7 @@ TEST_F(Queue, StoresASongsTrueLength) {
     EXPECT_EQ(library().mediaItemWithSongId(a->songId())->duration(), 241);
     const auto isTold = Notices::DurationUpdated.observe([] { ADD_FAILURE() << "it is known already"; });
     engine->tell(RaPlayerEventCode::DurationChanged);
+    settle();
     engine->isPrepared(0); // not known yet
     engine->tell(RaPlayerEventCode::DurationChanged);
     settle();

@@ -38,7 +38,7 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
         [this](const auto &answer) { auditionUrlObtained(answer); }));
     observations_.push_back(Notices::SongsCollectionChanged.observe(
         [this](const auto &change) { collectedSongListChanged(change); }));
-    observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
+    observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { Notices::AuditionBufferCompleted.postSoon(); }));
     observations_.push_back(Notices::NetChanged.observe([this] { obey(); }));
     followAudioSession();
 }
@@ -197,8 +197,7 @@ bool AuMusicPlayer::noteWhatWasHeard() {
     heardUpTo_ = progress();
     cameWith_ = Step{Direction::Next, false, false};
     forgetFailures();
-    if (!isPlayingLocalMusic())
-        endSilence();
+    endSilence();
     return true;
 }
 
@@ -239,13 +238,17 @@ void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
 
 void AuMusicPlayer::notifyStatusChanged() {
     Notices::PlayStatusChanged.postSoon({status_, currentMediaItem()});
-    if (!currentMediaItem() && std::exchange(announcedItem_, nullptr))
-        Notices::OtherItemPlays.postSoon(nullptr);
+    if (!currentMediaItem())
+        notifyIfOther(nullptr);
     processSplashAudioStatusChanged();
 }
 
 void AuMusicPlayer::notifyItemChanged(const MediaItemPtr &item) {
     Notices::PlayItemChanged.postSoon(item);
+    notifyIfOther(item);
+}
+
+void AuMusicPlayer::notifyIfOther(const MediaItemPtr &item) {
     if (std::exchange(announcedItem_, item) != item)
         Notices::OtherItemPlays.postSoon(item);
 }

@@ -149,9 +149,8 @@ private:
     void tellWhyItStopped(const MediaItem &item, const Failure &failure) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void outgrowToldLength();
-    void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
+    void processWhenCacheDone(const MediaItemPtr &item);
     [[nodiscard]] bool isStartedAgain(const MediaItem &item, quint32 source) const;
-    static void notifyBufferCompleted(const MediaItemPtr &item = nullptr);
 
     // What the library reports
     void listChangedNotify(const LibraryChange &change);
@@ -169,6 +168,7 @@ private:
     void setStatusSoon(PlaybackStatus status);
     void notifyStatusChanged();
     void notifyItemChanged(const MediaItemPtr &item);
+    void notifyIfOther(const MediaItemPtr &item); // than was told last
     void processSplashAudioStatusChanged();
 
     PlaybackCollection playCollection_;

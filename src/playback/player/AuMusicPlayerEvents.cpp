@@ -47,7 +47,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
     if (event.iMsg == Event::PlayClosed)
         processWhenClose(item, event);
     if (event.iMsg == Event::CacheCompleted)
-        processWhenCacheDone(item, event.source);
+        processWhenCacheDone(item);
     if (event.iMsg == Event::PlayStopped)
         showLyricOutside(false);
     if (event.source != currentSource_)
@@ -77,8 +77,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenDurationUpdated(item);
         break;
     case Event::BufferingStarted:
-        if (item->isMusicFromNetwork())
-            Notices::AuditionIsBuffering.postSoon(item);
+        Notices::AuditionIsBuffering.postSoon();
         break;
     case Event::ServerMissed: // the song may have moved to another one
         noteWhatWasHeard();
@@ -87,8 +86,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         break;
     case Event::BufferingDone:
         endSilence();
-        if (item->isMusicFromNetwork())
-            notifyBufferCompleted();
+        Notices::AuditionBufferCompleted.postSoon();
         break;
     default:
         break;
@@ -96,15 +94,13 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 }
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
-    if (!isPlayingLocalMusic())
-        endSilence();
+    endSilence();
     isPartOfFile_ = isPartOfFile(*item);
     if (isPartOfFile_) {
         const std::chrono::seconds begin(item->beginPos());
         player_.setPlayRange(begin, begin + std::chrono::seconds(item->duration()));
     }
-    if (item->isMusicFromNetwork())
-        notifyBufferCompleted();
+    Notices::AuditionBufferCompleted.postSoon();
     if (wish_ != Wish::Wait)
         return begin();
     status_ = Prepared;
@@ -114,10 +110,7 @@ void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
 void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
     Notices::PlayItemStarted.postSoon(item, item.get());
     setStatusSoon(Playing);
-    if (item->isMusicFromNetwork()) {
-        notifyBufferCompleted();
-        outgrowToldLength();
-    }
+    outgrowToldLength();
     showLyricOutside(true);
 }
 
@@ -159,11 +152,9 @@ void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject
         streamMediaCacheMgr_.removeTempCache(*item);
 }
 
-void AuMusicPlayer::processWhenCacheDone(const MediaItemPtr &item, quint32 source) {
+void AuMusicPlayer::processWhenCacheDone(const MediaItemPtr &item) {
     if (item->isMusicFromNetwork()) // and not in place of its damaged file
         streamMediaCacheMgr_.add(item);
-    if (source == currentSource_)
-        notifyBufferCompleted(item);
 }
 
 // The cache file belongs to the newest start of a song.
@@ -175,13 +166,9 @@ bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const 
         });
 }
 
-void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
-    Notices::AuditionBufferCompleted.postSoon(item);
-}
-
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     waiting_.cancel();
-    if (failure.error == RaKErrCacheRefused && item == currentMediaItem() && streamMediaCacheMgr_.makeRoom())
+    if (failure.error == RaKErrCacheRefused && streamMediaCacheMgr_.makeRoom())
         return openInPlace(item);
     failure_ = failure;
     Notices::PlayItemFailed.postSoon({item, failure.error, failure.statusCode}, item.get());
@@ -218,7 +205,6 @@ void AuMusicPlayer::giveUp(const MediaItem &item) {
         setStatusSoon(Opening);
         return awaitSound();
     }
-    notifyBufferCompleted();
     tellWhyItStopped(item, failure_);
     player_.stop();
     setStatusSoon(isInList ? Idle : Failed);
@@ -253,7 +239,7 @@ void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
 // The service may tell too short a length. Once the song has gone beyond it, the engine's own counts.
 void AuMusicPlayer::outgrowToldLength() {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || status_ != Playing)
+    if (!item)
         return;
     const Milliseconds left = std::chrono::seconds(item->duration()) - progress();
     if (left.count() <= 0)

@@ -40,7 +40,7 @@ inline constexpr Notice<bool> NewCallingNotification{u"NewCallingNotification"};
 inline constexpr Notice<> PlayPositionJumped{u"PlayPositionJumped"};             // after a seek
 inline constexpr Notice<MediaItemPtr> DurationUpdated{
     u"DurationUpdated"}; // it has another length than was thought
-// Around the time that a song waits for the network; the end may name no song.
-inline constexpr Notice<MediaItemPtr> AuditionIsBuffering{u"AuditionIsBuffering"};
-inline constexpr Notice<MediaItemPtr> AuditionBufferCompleted{u"AuditionBufferCompleted"};
+// Around the time that a song waits for the network.
+inline constexpr Notice<> AuditionIsBuffering{u"AuditionIsBuffering"};
+inline constexpr Notice<> AuditionBufferCompleted{u"AuditionBufferCompleted"};
 } // namespace Notices
