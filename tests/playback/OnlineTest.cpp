@@ -217,8 +217,10 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
         if (paused)
             player.pause();
         settle();
-        engine->fails(RaKErrConnectionClosed, paused ? 90'000 : 60'000);
+        arrives(71);
+        engine->fails(paused ? RaKErrReceiveFailed : RaKErrConnectionClosed, paused ? 90'000 : 60'000);
         settle();
+        EXPECT_TRUE(QFile::remove(StreamMediaCacheManager::filePath(71))); // it would go on from there
         engine->takeCommands();
         serviceAnswers(71, "http://music.example/new.mp3");
         EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", paused ? "seek 90000" : "seek 60000"}));
@@ -578,6 +580,15 @@ TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave)
 TEST_F(OnlinePlayer, AListWaitsForTheLineToItsSongs) {
     other->setUrl(QUrl("http://music.example/72.mp3"));
     player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(song);
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        settle();
+        engine->fails(RaKErrNetwork, 0, ConnectFailed);
+        settle();
+        serviceAnswers(71, "http://music.example/71.mp3");
+    }
+    EXPECT_EQ(player.playbackStatus(), Failed); // and says why, as it was chosen itself
+
     player.playMediaItem(other);
     player.playNext();
     const auto isOpened = [&] {
@@ -886,6 +897,11 @@ TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {
     engine->buffered = 50;
     EXPECT_TRUE(player.seek(99));
     EXPECT_FALSE(player.seek(100));
+    player.setRepeatMode(RepeatMode::Once);
+    engine->buffered = 0;
+    engine->ends();
+    settle();
+    EXPECT_TRUE(player.seek(100)); // it is loaded anew
 }
 
 TEST_F(OnlinePlayer, ASongThatOutgrowsTheLengthItWasSaidToHaveHasItsOwn) {
