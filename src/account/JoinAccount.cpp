@@ -34,9 +34,6 @@ void joinAccount() {
     };
 
     auto &player = playbackServices();
-    player.isFavoriteOnlineSong = [](int songId) {
-        return SongsCollector::favListWithOnlineSong(songId) != nullptr;
-    };
     player.updateFavoriteOnlineSong = SongsCollector::updateOnlineMusicInfo;
     player.userFavoriteListName = SongsCollector::myUserFavoriteListName;
 

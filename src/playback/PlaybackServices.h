@@ -17,19 +17,10 @@ struct UrlListAnswer {
     int statusOnTheWay = 0;    // ... for something else has answered: ProxyWantsLogIn, NetworkWantsLogIn
 };
 
-enum class CollectOperation { Added = 0, Removed = 1, Reloaded = 2 };
-
-struct SongsCollectionChange {
-    CollectOperation collectOperation = CollectOperation::Reloaded;
-    qint64 onlineListId = 0;
-    int onlineSongId = 0;
-    std::optional<OnlineMusicInfoModel> song = {};
-};
-
 // What the floors above tell the player.
 namespace Notices {
 inline constexpr Notice<UrlListAnswer> OMMessage_GetUrlListBySongId{u"OMMessage_GetUrlListBySongId"};
-inline constexpr Notice<SongsCollectionChange> SongsCollectionChanged{u"SongsCollectionChanged"};
+inline constexpr Notice<> SongsCollectionChanged{u"SongsCollectionChanged"};
 } // namespace Notices
 
 // What the player asks of parts that it doesn't know. Set once, when the application starts.
@@ -65,8 +56,7 @@ struct PlaybackServices {
     std::function<bool()> fetchMoreSongs = [] { return false; };
     // The file of a song that was downloaded to be heard offline; null without one.
     std::function<QString(int onlineSongId)> offlinePath = [](int) { return QString(); };
-    // Whether the signed-in user's favourites have the song.
-    std::function<bool(int onlineSongId)> isFavoriteOnlineSong = [](int) { return false; };
+    // It has new addresses, which the library notes if it has the song.
     std::function<void(const OnlineMusicInfoModel &)> updateFavoriteOnlineSong =
         [](const OnlineMusicInfoModel &) {};
     // The list of the signed-in user's favourites has this name.

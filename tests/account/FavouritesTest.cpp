@@ -97,7 +97,7 @@ TEST_F(Favourites, OfNobodyAreThereAtOnceAndAfterARestartAndNothingIsSent) {
     relaunch();
     wait(20s);
     EXPECT_EQ(songs().itemCount(), 2);
-    EXPECT_TRUE(songs().isIncludeMediaItem(*own) && playbackServices().isFavoriteOnlineSong(1001));
+    EXPECT_TRUE(songs().isIncludeMediaItem(*own) && songs().isIncludeOnlineSongID(1001));
     EXPECT_EQ(lists().itemCount(), 0);
     EXPECT_THAT(service.calls(), IsEmpty());
 }

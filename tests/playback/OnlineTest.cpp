@@ -108,7 +108,7 @@ TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
     player.playMediaItem(a);
     commands();
     player.playMediaItem(song);
-    EXPECT_THAT(commands(), ElementsAre("stop", "open 71")); // any number of times
+    EXPECT_THAT(commands(), ElementsAre("stop", "open 71"));           // any number of times
     ASSERT_TRUE(QFile::remove(StreamMediaCacheManager::filePath(71))); // to have room on the disk
     player.playMediaItem(song);
     EXPECT_THAT(commands(), ElementsAre("stop", "cache 71", "open 71.mp3"));
@@ -608,7 +608,7 @@ TEST_F(OnlinePlayer, AListWaitsForTheLineToItsSongs) {
 }
 
 TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
-    player.playMediaItemWithoutPlayingList(other, false);
+    player.playMediaItemWithoutPlayingList(other);
     settle();
     serviceIsAway(72);
     requested.clear();
@@ -731,7 +731,7 @@ TEST_F(OnlinePlayer, TheSongAfterABrokenOneBeginsAtItsBeginning) {
 TEST_F(OnlinePlayer, ASongThatIsChosenAfterAPausePlays) {
     playAll();
     player.pause();
-    player.playMediaItemWithoutPlayingList(song, false);
+    player.playMediaItemWithoutPlayingList(song);
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
 }
@@ -797,7 +797,7 @@ TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
 }
 
 TEST_F(OnlinePlayer, TheLastWordOnBufferingIsTheNewest) {
-    player.playMediaItemWithoutPlayingList(song, false);
+    player.playMediaItemWithoutPlayingList(song);
     prepare();
     bool isBuffering = false;
     const auto begins = Notices::AuditionIsBuffering.observe([&] { isBuffering = true; });

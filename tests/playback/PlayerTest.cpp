@@ -226,7 +226,7 @@ TEST_F(Player, GoesOnWithTheLastListAfterTheSoundOfTheSplash) {
 TEST_F(Player, PlaysOnWhenItIsGivenNoSong) {
     playAll();
     player.playMediaItem(nullptr);
-    player.playMediaItemWithoutPlayingList(nullptr, true);
+    player.playMediaItemWithoutPlayingList(nullptr);
     EXPECT_THAT(commands(), IsEmpty());
     EXPECT_EQ(player.currentMediaItem(), a);
 }

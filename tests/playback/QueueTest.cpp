@@ -161,7 +161,7 @@ TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
     player.playDefaultSong();
     const MediaItemPtr guest = onlineSong(0, "http://music.example/guest.mp3");
     guest->setPersistentID(71);
-    player.playMediaItemWithoutPlayingList(guest, true);
+    player.playMediaItemWithoutPlayingList(guest);
     prepare();
     library().addNewMediaItem(song(0, "aa"));
     settle();
@@ -337,7 +337,7 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
     const MediaItemPtr guest = onlineSong(0, "http://music.example/guest.mp3");
     guest->setPersistentID(streamed->persistentID());
     guest->setTitle("guest");
-    player.playMediaItemWithoutPlayingList(guest, true);
+    player.playMediaItemWithoutPlayingList(guest);
     settle();
     EXPECT_EQ(returns({"a", "b", "c", "download", "guest"}), "guest");
 
@@ -440,8 +440,6 @@ TEST(Shuffle, RemembersSongsWhateverTheirPlaces) {
         heard.insert(song);
         if (before && before != song && action != 2)
             left.append(before);
-        if (left.size() > 10)
-            left.removeFirst();
     }
 
     queue.setPlayItems({songs[3]});

@@ -462,7 +462,7 @@ TEST_F(NowPlaying, WaitsForTheDownloadAddressesOfItsOwnSong) {
     sharedScreens().downloadQualityMenu = [&](const DownloadChoice &choice) { offered.append(choice.song); };
     const auto song = std::make_shared<MediaItem>(OnlineMusicInfoModel::withSongId(1001), false);
     service.setTrouble(Trouble::Slow, "/v2/songs/download");
-    player().playMediaItemWithoutPlayingList(song, true);
+    player().playMediaItemWithoutPlayingList(song);
     open();
     press("DownloadButton");
     press("DownloadButton");

@@ -199,13 +199,12 @@ bool SongsCollector::changeSongWithId(Change change, int onlineSongId) {
     };
     if (onlineSongId <= 0 || !changeFavourites(change, {onlineSongId}, changeLibrary))
         return false;
-    Notices::SongsCollectionChanged.post(
-        {isAdd ? CollectOperation::Added : CollectOperation::Removed, listId(), onlineSongId});
+    Notices::SongsCollectionChanged.post();
     return true;
 }
 
 void SongsCollector::postNotificationUpdated() {
-    Notices::SongsCollectionChanged.post({CollectOperation::Reloaded, listId()});
+    Notices::SongsCollectionChanged.post();
 }
 
 bool SongsCollector::isIncludeMediaItem(const MediaItem &song) const {

@@ -36,9 +36,8 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     }));
     observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
         [this](const auto &answer) { auditionUrlObtained(answer); }));
-    observations_.push_back(Notices::SongsCollectionChanged.observe(
-        [this](const auto &change) { collectedSongListChanged(change); }));
-    observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { Notices::AuditionBufferCompleted.postSoon(); }));
+    observations_.push_back(
+        Notices::RequireAuditionUrlFailed.observe([] { Notices::AuditionBufferCompleted.postSoon(); }));
     observations_.push_back(Notices::NetChanged.observe([this] { obey(); }));
     followAudioSession();
 }
@@ -61,13 +60,10 @@ void AuMusicPlayer::restoreRepeatMode() {
 }
 
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
-    // All searches have one id.
-    const bool isSameList =
-        list && playList_ && list->kind == playList_->kind && list->listid == playList_->listid &&
-        list->onlinemusicType == playList_->onlinemusicType && list->listName == playList_->listName;
+    const bool isNewest = list && playList_ && isSameList(*list, *playList_);
     playList_ = list;
     reloading_ = {};
-    isSameList ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
+    isNewest ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
     patience_.cancel();
     if (const auto waiting = std::exchange(stepToCome_, {}))
         step(*waiting);

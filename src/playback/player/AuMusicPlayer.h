@@ -35,8 +35,8 @@ public:
     void playMediaItem(const MediaItemPtr &item);
     // Opens the song and waits there for play().
     void preparePlayMediaItem(const MediaItemPtr &item, float seconds);
-    // An online song that is in no list on the screen; it may join the queue.
-    void playMediaItemWithoutPlayingList(const MediaItemPtr &item, bool shouldInsertToPlayList);
+    // An online song that is in no list on the screen. It joins the queue.
+    void playMediaItemWithoutPlayingList(const MediaItemPtr &item);
 
     void play(); // the play button: also pauses, resumes and tries again
     void pause();
@@ -110,7 +110,6 @@ private:
     [[nodiscard]] bool isLate() const;
     [[nodiscard]] MediaItemPtr songToHearMeanwhile() const;
     void hearMeanwhile(const MediaItemPtr &other);
-    void collectedSongListChanged(const SongsCollectionChange &change);
 
     // Stepping through the queue
     struct Step {

@@ -77,7 +77,7 @@ bool AuMusicPlayer::renewCurrentSong() {
 
 void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     const auto &[changes, subtype, object] = change;
-    if (changes & KListMayBeChangeSongs && renewCurrentSong())
+    if (renewCurrentSong())
         notifyItemChanged(currentMediaItem());
     if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined)
         return;
@@ -108,7 +108,7 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
     const auto read = [songsOfList = readerOfSongs(*playList_), list = *playList_, ids, file] {
         Reading reading{songsOfList(), !file.isEmpty() && !QFileInfo::exists(file)};
         // When the list alone has gone, its songs still follow one another.
-        if (reading.songs.isEmpty() && !ListManager::sharedListManager().newestListTypeNormal(list))
+        if (!ListManager::sharedListManager().newestListTypeNormal(list))
             reading.songs = knownSongs(ids);
         return reading;
     };
@@ -140,8 +140,6 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
             playList_ = all.list;
         playCollection_.updatePlayItems(all.songs);
     }
-    if (!currentMediaItem())
-        preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
@@ -151,7 +149,7 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
             [this] {
                 if (currentMediaItem() == lastOfItsList_) // nobody has asked for those of another one
                     playDefaultSong();
-                else if (status_ == Idle || playCollection_.isOver())
+                else if (playCollection_.isOver())
                     preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
                 else
                     step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
@@ -162,7 +160,7 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
 void AuMusicPlayer::stayIn(const QString &formerMusicFolder) {
     const MediaItemPtr song = currentMediaItem();
     const QString path = song ? song->absoluteUrl().toLocalFile() : QString();
-    if (formerMusicFolder.isEmpty() || !path.startsWith(Home::documents() + u'/'))
+    if (!path.startsWith(Home::documents() + u'/'))
         return;
     song->setLocationType(LocationType::AbsolutePath);
     song->setFilePath(formerMusicFolder + path.mid(Home::documents().size()));

@@ -14,7 +14,7 @@
 using namespace std::chrono_literals;
 using enum PlaybackStatus;
 
-void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bool shouldInsertToPlayList) {
+void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item) {
     if (!item)
         return;
     wishToHear();
@@ -23,7 +23,7 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bo
             std::make_shared<ListTypeNormal>(item->songId(), QString(), 1, 0, ListKind::OnlineMusic);
         LastPlaybackLocation::sharedLastPlaybackLocation().setList(*list);
         setPlayerList(list, {item});
-    } else if (shouldInsertToPlayList) {
+    } else {
         playCollection_.appendMediaItem(item);
     }
     choose(item);
@@ -94,11 +94,9 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                             .yes = text("Ok")},
                            [this, item](bool yes) {
                                // The user may have chosen another song meanwhile.
-                               if (item == currentMediaItem() && currentSource_ == 0) {
+                               if (item == currentMediaItem()) {
                                    hasDeclinedCellular_ = !yes;
-                                   if (yes)
-                                       openFromNetwork(item, item->url());
-                                   setStatusSoon(yes ? Opening : Idle);
+                                   yes ? openFromNetwork(item, item->url()) : setStatusSoon(Idle);
                                }
                                hasAllowedCellular_ |= yes;
                            });
@@ -132,12 +130,8 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
 
     if (answer.isUnanswered && isWaitedFor()) {
         isOpenedAnew_ = false; // which says nothing about its server
-        if (!isLate())
-            return;
-        if (const auto other = songToHearMeanwhile())
-            hearMeanwhile(other);
-        else
-            silentSince_ = RunLoop::now();
+        if (isLate() && !songToHearMeanwhile())
+            silentSince_ = RunLoop::now(); // once the line is back, it has all the time
     } else if (isWebAddress(url) && !isOpenedAnew_ && (isElsewhere || !isTrying)) {
         openAnew(item, *answer.song);
     } else if (!isTrying) {
@@ -161,8 +155,7 @@ void AuMusicPlayer::openAnew(const MediaItemPtr &item, const OnlineMusicInfoMode
     openInPlace(item);
     if (item->identifier() != name)
         notifyItemChanged(item); // a link knew its number alone
-    if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
-        playbackServices().updateFavoriteOnlineSong(song);
+    playbackServices().updateFavoriteOnlineSong(song);
 }
 
 // Where it stopped.
@@ -197,7 +190,7 @@ void AuMusicPlayer::tryAgain() {
 }
 
 bool AuMusicPlayer::isLineDown() const {
-    return isPlayingLocalMusic() || player_.positionOf(currentSource_) || failure_.isFaultOfTheWay() ||
+    return isPlayingLocalMusic() || failure_.isFaultOfTheWay() ||
            !GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
@@ -209,8 +202,8 @@ bool AuMusicPlayer::isComing() const {
 
 // So that another song can begin before the listener has had enough.
 bool AuMusicPlayer::isLate() const {
-    return maySound() && !isComing() && silentSince_ &&
-           RunLoop::now() - *silentSince_ >= httpPatience.listener - httpPatience.connection;
+    return !isComing() && RunLoop::now() - silentSince_.value_or(RunLoop::now()) >=
+                              httpPatience.listener - httpPatience.connection;
 }
 
 // One that is on this machine, or has an address while only the service is missing. Null: there is none.
@@ -241,18 +234,4 @@ void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
     };
     asking_ = RunLoop::every(10s, ask);
     ask();
-}
-
-void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change) {
-    constexpr int FavoriteSongs = 101;
-    if (!playList_ || playList_->kind != ListKind::OnlineMusic ||
-        playList_->onlinemusicType != FavoriteSongs || playList_->listid != change.onlineListId)
-        return;
-    if (change.collectOperation == CollectOperation::Removed) {
-        QList<MediaItemPtr> left = playCollection_.items();
-        left.removeIf([&](const auto &item) { return item->onlineSongId() == change.onlineSongId; });
-        takeSongsOfList(left);
-    } else if (change.collectOperation == CollectOperation::Added && change.song) {
-        playCollection_.appendMediaItem(std::make_shared<MediaItem>(*change.song, true));
-    }
 }

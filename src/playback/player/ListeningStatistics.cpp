@@ -10,7 +10,7 @@ void ListeningStatistics::begin(const Start &start) {
     collector_.beginWithListTitle(start.listTitle, start.songId);
     collector_.timeBeginInterval(start.time);
     collector_.setAuditionUrl(start.url);
-    collector_.setPlayControl(start.isForced ? 1 : 0);
+    collector_.setPlayControl(start.isForced);
     collector_.setHasBuffered(start.isBuffered);
     plays_ = false;
 }
@@ -18,11 +18,8 @@ void ListeningStatistics::begin(const Start &start) {
 void ListeningStatistics::take(const RaMsgObject &event, const RaCompositeMusicPlayer &player) {
     if (const auto start = opened_.find(event.source); start != opened_.end()) {
         begin(start->second);
-        source_ = event.source;
         opened_.erase(opened_.begin(), std::next(start));
     }
-    if (event.source != source_)
-        return;
 
     const auto seconds = static_cast<int>(player.duration().count() / 1000);
     switch (event.iMsg) {

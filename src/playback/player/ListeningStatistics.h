@@ -28,7 +28,6 @@ private:
     void begin(const Start &start);
 
     std::map<quint32, Start> opened_; // those that the engine hasn't told of yet
-    quint32 source_ = 0;              // what the collector follows
     AuditionStatCollector collector_;
     bool plays_ = false;
 };

@@ -59,10 +59,7 @@ void RaMediaPlayerProxy::notifyProcess(RaMsgObject event) {
         else
             event = {Event::PlayException, 0, static_cast<int>(RaKErrNotSupported), {}, event.source};
     }
-    if (event.iMsg == Event::PlayPaused)
-        powerDownCountDown_ =
-            RunLoop::after(100s, [this] { longPaused_ = engine_->GetPlayStatus() == RaPlayStatus::Paused; });
-    else
-        powerDownCountDown_.cancel();
+    powerDownCountDown_ =
+        RunLoop::after(100s, [this] { longPaused_ = engine_->GetPlayStatus() == RaPlayStatus::Paused; });
     Notices::PlayerNotifdEdaru.post(event);
 }

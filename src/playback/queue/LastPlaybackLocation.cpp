@@ -5,7 +5,7 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/Values.h"
-#include "playback/queue/SplashSound.h"
+#include "playback/queue/SongsOfList.h"
 
 namespace {
 const QString CategoryKey = QStringLiteral("ListCategoryForLastPlayback");
@@ -33,8 +33,6 @@ void LastPlaybackLocation::setList(const ListTypeNormal &list) {
 }
 
 void LastPlaybackLocation::setSong(const MediaItem &song) {
-    if (!isAt(song))
-        progress = 0;
     songId = idOf(song);
     librarySongId = song.songId();
     songTitle = song.title();
@@ -48,15 +46,12 @@ bool LastPlaybackLocation::isAt(const MediaItem &song) const {
 }
 
 void LastPlaybackLocation::saveToSettingFile() const {
-    if (songId < 0) // the splash's sound, or a file from outside the library
-        return;
-    const auto orNothing = [](const QString &text) { return text.isNull() ? QVariant() : QVariant(text); };
     const auto settings = sharedSettingsDictionary();
-    settings->setValue(CategoryKey, orNothing(listCategory));
-    settings->setValue(TitleKey, orNothing(listTitle));
+    settings->setValue(CategoryKey, listCategory);
+    settings->setValue(TitleKey, listTitle);
     settings->setValue(OnlyLocalKey, hasOnlyLocal);
     settings->setValue(SongKey, songId);
-    settings->setValue(LibrarySongKey, librarySongId ? QVariant(*librarySongId) : QVariant());
+    settings->setValue(LibrarySongKey, librarySongId.value_or(0));
     settings->setValue(SongTitleKey, songTitle);
     settings->setValue(SongArtistKey, songArtist);
     settings->setValue(ProgressKey, progress);
@@ -78,8 +73,7 @@ bool LastPlaybackLocation::readFromSettingFile() {
         librarySongId = static_cast<int>(Values::integer(stored));
     songTitle = settings->value(SongTitleKey).toString();
     songArtist = settings->value(SongArtistKey).toString();
-    if (const QVariant stored = settings->value(ProgressKey); stored.isValid())
-        progress = static_cast<int>(Values::integer(stored));
+    progress = static_cast<int>(Values::integer(settings->value(ProgressKey)));
     return true;
 }
 
@@ -89,17 +83,13 @@ QString LastPlaybackLocation::onlinePlayListPath() {
 
 void LastPlaybackLocation::saveCurrentOnlinePlayList(const OnlineRecord &record, const ListTypeNormal &list,
                                                      const ListTypeNormal *playing) {
-    // All searches have one id, and a list grows by its pages.
-    const bool isPlaying = playing && playing->kind == ListKind::OnlineMusic &&
-                           playing->onlinemusicType == list.onlinemusicType &&
-                           playing->listid == list.listid && playing->listName == list.listName &&
-                           playing->itemCount == list.itemCount;
-    if (isPlaying || record.songs.isEmpty() || !record.info.isValid())
+    if (playing && isSameList(*playing, list) &&
+        playing->itemCount == list.itemCount) // it grows by its pages
         return;
     static const auto writer = DispatchQueue::serial(QStringLiteral("online play list"));
     const auto write = [record] {
-        return ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online")) &&
-               KeyedArchive::write(onlinePlayListPath(), QVariantMap{{OnlineSongsKey, record.songs},
+        ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online"));
+        return KeyedArchive::write(onlinePlayListPath(), QVariantMap{{OnlineSongsKey, record.songs},
                                                                      {OnlineInfoKey, record.info},
                                                                      {OnlineNextPageKey, record.nextPage}});
     };

@@ -24,7 +24,7 @@ public:
     int progress = 0; // seconds
 
     void setList(const ListTypeNormal &list);
-    void setSong(const MediaItem &song); // another one than before is at its beginning
+    void setSong(const MediaItem &song);
     [[nodiscard]] bool isAt(const MediaItem &song) const;
     void saveToSettingFile() const;
     bool readFromSettingFile(); // false when no list was ever played

@@ -66,14 +66,12 @@ void PlaybackCollection::setRepeatMode(RepeatMode mode) {
 void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {
     if (item == curMediaItem_)
         return;
-    if (item && curMediaItem_ && keyOf(*item) != keyOf(*curMediaItem_))
-        leave(curMediaItem_);
+    leave(curMediaItem_);
     stoodFor_.clear();
     curMediaItem_ = item;
-    place_ = item ? indexOf(*item) : -1;
+    place_ = indexOf(*item);
     isInList_ = place_ >= 0;
-    if (item)
-        hear(*item);
+    hear(*item);
 }
 
 void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
@@ -86,7 +84,7 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
         choose(takeShuffledIndex());
         return leave(left);
     }
-    if (!force && repeatMode_ == RepeatMode::One && curMediaItem_)
+    if (!force && repeatMode_ == RepeatMode::One)
         return isInList_ ? choose(place_) : void(); // its newest record
     choose(neighbour(direction));
 }
@@ -96,7 +94,7 @@ bool PlaybackCollection::isOver() const {
 }
 
 bool PlaybackCollection::isEndIn(Direction direction, bool force) const {
-    const bool staysThere = !force && repeatMode_ == RepeatMode::One && curMediaItem_;
+    const bool staysThere = !force && repeatMode_ == RepeatMode::One;
     return direction == Direction::Next && repeatMode_ != RepeatMode::Shuffle && !staysThere &&
            nextPlace() == items_.size();
 }
@@ -152,12 +150,8 @@ void PlaybackCollection::hear(const MediaItem &item) {
 }
 
 void PlaybackCollection::leave(const MediaItemPtr &item) {
-    constexpr int LongestWayBack = 10;
-    if (repeatMode_ != RepeatMode::Shuffle || !item)
-        return;
-    left_.append(item);
-    if (left_.size() > LongestWayBack)
-        left_.removeFirst();
+    if (item)
+        left_.append(item);
 }
 
 int PlaybackCollection::takeLeftIndex() {
@@ -174,10 +168,7 @@ int PlaybackCollection::takeShuffledIndex() {
         if (const int index = anyIndexHeardUpTo(count); index >= 0)
             return index;
     countBeforePass_ = heardCount_;
-    for (const int count : {longAgo, heardCount_ - 1})
-        if (const int index = anyIndexHeardUpTo(count); index >= 0)
-            return index;
-    return 0; // there is no other song
+    return anyIndexHeardUpTo(longAgo);
 }
 
 int PlaybackCollection::anyIndexHeardUpTo(int count) {

@@ -38,7 +38,7 @@ public:
 
     // The song that plays, shall play next or was the last one of all; null without one.
     [[nodiscard]] const MediaItemPtr &curMediaItem() const { return curMediaItem_; }
-    void setCurMediaItem(const MediaItemPtr &item);
+    void setCurMediaItem(const MediaItemPtr &item); // not null
 
     // Goes on to another song. Forced: the user wants one,
     // also at the end of the list and when one song repeats.

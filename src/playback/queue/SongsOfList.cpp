@@ -70,6 +70,14 @@ ListWithSongs listAt(const LastPlaybackLocation &location) {
 
 } // namespace
 
+// All searches have one id.
+bool isSameList(const ListTypeNormal &one, const ListTypeNormal &other) {
+    const auto facts = [](const ListTypeNormal &list) {
+        return std::tie(list.kind, list.listid, list.onlinemusicType, list.listName);
+    };
+    return facts(one) == facts(other);
+}
+
 bool isListOfFavorites(const ListTypeNormal &list) {
     return list.kind == ListKind::Favorite || (list.kind == ListKind::UserCollected && !list.persistentId) ||
            (list.kind == ListKind::Normal && list.listName == playbackServices().userFavoriteListName());

@@ -10,6 +10,7 @@
 [[nodiscard]] std::function<QList<MediaItemPtr>()> readerOfSongs(const ListTypeNormal &list);
 [[nodiscard]] QList<MediaItemPtr> songsOfList(const ListTypeNormal &list);
 
+[[nodiscard]] bool isSameList(const ListTypeNormal &one, const ListTypeNormal &other);
 [[nodiscard]] bool isListOfFavorites(const ListTypeNormal &list); // of this machine, or of the account
 
 struct ListWithSongs {

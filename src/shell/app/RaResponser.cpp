@@ -58,7 +58,7 @@ void playLinkedSong(int id) {
         Notices::AuditionBufferCompleted.post();
         const auto song = answer.song ? std::make_shared<MediaItem>(*answer.song, true) : nullptr;
         if (song && isWebAddress(song->url()))
-            AuMusicPlayer::sharedMusicPlayer().playMediaItemWithoutPlayingList(song, true);
+            AuMusicPlayer::sharedMusicPlayer().playMediaItemWithoutPlayingList(song);
         else
             say("Can't play the linked song");
     });

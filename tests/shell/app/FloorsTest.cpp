@@ -88,7 +88,6 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(lastOnlineList)
             .HOOK(fetchMoreSongs)
             .HOOK(offlinePath)
-            .HOOK(isFavoriteOnlineSong)
             .HOOK(updateFavoriteOnlineSong)
             .HOOK(userFavoriteListName)
             .andThatIsAll();
