@@ -22,6 +22,7 @@ public:
 
     std::atomic<std::int64_t> position = 0; // of the song that is open
     int buffered = 100;
+    std::int64_t arrived = 0; // bytes from the network
 
     void SetDataSource(const std::string &address, std::uint32_t number) override;
     void SetDataSourceSync(const std::string &address, std::uint32_t number) override {
@@ -46,7 +47,7 @@ public:
     }
     std::int64_t Duration() const override { return duration_; }
     std::int64_t Size() const override { return 0; }
-    std::int64_t BufferedSize() const override { return 0; }
+    std::int64_t BufferedSize() const override { return arrived; }
     RaResult BufferedPercent(int &percent) const override {
         percent = buffered;
         return RaKErrNone;

@@ -229,6 +229,10 @@ TEST_F(Player, PlaysOnWhenItIsGivenNoSong) {
     player.playMediaItemWithoutPlayingList(nullptr);
     EXPECT_THAT(commands(), IsEmpty());
     EXPECT_EQ(player.currentMediaItem(), a);
+    player.stop();
+    player.playNext();
+    settle();
+    EXPECT_FALSE(player.isPlaying());
 }
 
 TEST_F(Player, SeeksWithinWhatIsThere) {

@@ -1,4 +1,6 @@
 #include "PlayerFixture.h"
+#include "foundation/settings/RaSetting.h"
+#include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/KeyedArchive.h"
 #include "playback/queue/LastPlaybackLocation.h"
@@ -126,11 +128,18 @@ TEST_F(Queue, PlaysOnWhenItsListIsDeleted) {
     player.setPlayerList(list, {c, a});
     player.playMediaItem(c);
     prepare();
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    location.setList(*list);
+    ASSERT_TRUE(library().deleteMediaList(library().addMediaList("Winter")));
+    settle();
+    EXPECT_EQ(location.listTitle, "Summer");
     ASSERT_TRUE(library().deleteMediaList(list));
     library().addNewMediaItem(song(0, "aa"));
     settle();
+    clock.advance(std::chrono::seconds(10)); // its file can't be seen, but may be on its way
+    settle();
     EXPECT_EQ(titles(), QStringList({"c", "a"}));
-    EXPECT_EQ(LastPlaybackLocation::sharedLastPlaybackLocation().listCategory, "ListTypeAllSong");
+    EXPECT_EQ(location.listCategory, "ListTypeAllSong");
     EXPECT_EQ(player.playbackStatus(), Playing);
     EXPECT_EQ(player.currentMediaItem(), c);
 }
@@ -155,6 +164,35 @@ TEST_F(Queue, WaitsAtTheFirstOfAllSongsWhenItsFolderIsDeleted) {
     player.play();
     settle();
     EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
+TEST_F(Queue, IsReadAgainOnlyWhenItsOwnSongsChange) {
+    const auto favorites = library().permanentListByPermanentListType(PermanentList::Favorite);
+    const MediaItemPtr streamed = onlineSong(0, "http://music.example/71.mp3"); // its record is made anew
+    streamed->setPersistentID(71);
+    ASSERT_TRUE(library().addMediaItem({streamed}, favorites));
+    settle();
+    player.setPlayerList(favorites, songsOfList(*favorites));
+    const MediaItemPtr first = player.playCollection().items().first();
+    ASSERT_TRUE(library().addMediaItem({a}, library().addMediaList("Summer")));
+    ASSERT_TRUE(library().updateMediaItem(a)); // it was played
+    settle();
+    EXPECT_EQ(player.playCollection().items().first(), first);
+    ASSERT_TRUE(library().addMediaItem({a}, favorites));
+    settle();
+    EXPECT_EQ(player.playCollection().itemCount(), 2);
+}
+
+TEST_F(Queue, IsBackWithTheDisk) {
+    player.playDefaultSong();
+    prepare();
+    for (const MediaItemPtr &item : {a, b, c})
+        ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{item}));
+    settle();
+    EXPECT_EQ(titles(), QStringList());
+    library().addNewMediaItem(song(0, "aa"));
+    settle();
+    EXPECT_EQ(titles(), QStringList("aa"));
 }
 
 TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
@@ -187,6 +225,16 @@ TEST_F(Queue, IsAnotherOnlyWithAnotherList) {
         settle();
         const bool isOfLibrary = list.kind == ListKind::Folder;
         EXPECT_TRUE(isOfLibrary || titles() == QStringList({"b", "c"}));
+    }
+}
+
+TEST_F(Queue, OfOnlineSongsIsNoneOfTheLibrary) {
+    for (const ListKind kind : {ListKind::OnlineMusic, ListKind::UserOfflined}) {
+        player.setPlayerList(std::make_shared<ListTypeNormal>(7, "Charts", 1, 0, kind),
+                             {onlineSong(0, "http://music.example/71.mp3")});
+        library().addNewMediaItem(song(0, "aa"));
+        settle();
+        EXPECT_EQ(titles(), QStringList("online"));
     }
 }
 
@@ -241,16 +289,22 @@ TEST_F(Queue, StoresASongsTrueLength) {
     engine->tell(RaPlayerEventCode::DurationChanged);
     settle();
     EXPECT_EQ(library().mediaItemWithSongId(a->songId())->duration(), 241);
+
+    engine->isPrepared(241'900);
+    player.playMediaItem(b); // the engine still has the other one
+    settle();
+    EXPECT_EQ(player.duration(), 200);
 }
 
 TEST_F(Queue, GoesOnWhereTheUserWas) {
-    EXPECT_FALSE(lastPlayed());
+    EXPECT_FALSE(lastPlayedList().list);
     player.playDefaultSong();
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     location.setSong(*b);
     location.progress = 42;
     location.saveToSettingFile();
     LastPlaybackLocation::releasesharedInstance();
+    sharedSettingsDictionary()->setValue("LibrarySongIdForLastPlayback", {}); // an older version was the last
 
     const auto last = lastPlayed();
     ASSERT_TRUE(last);
@@ -259,6 +313,10 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     prepare();
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
+    RaSetting::currentSettings().setIsRemberRecentPlayedProgress(false);
+    EXPECT_EQ(lastPlayed()->song->startPlayAtTime(), 0);
+    ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{b}));
+    EXPECT_FALSE(lastPlayed());
 }
 
 // As long as an audio book, by a program that is killed: only what it has stored by itself remains.
@@ -351,7 +409,13 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
     settle();
     ASSERT_TRUE(library().removeMediaItem(player.currentMediaItem(), favorites));
     settle();
+    clock.advance(std::chrono::seconds(10));
+    settle();
+    EXPECT_EQ(player.currentMediaItem()->url(), QUrl("http://music.example/72.mp3"));
     EXPECT_EQ(returns({"a", "online"}), "online");
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList({9, "Gone", 1, 0});
+    LastPlaybackLocation::sharedLastPlaybackLocation().saveToSettingFile();
+    EXPECT_EQ(returns({"a", "b", "c", "download", "online"}), "online");
 }
 
 TEST_F(Queue, FindsTheLastListInEveryLanguage) {
@@ -388,6 +452,49 @@ TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     longer.itemCount = 3;
     location.saveCurrentOnlinePlayList({{71, 72, 73}, "info"}, longer, &charts); // with another page
     EXPECT_EQ(kept().size(), 3);
+}
+
+TEST(Order, FollowsAListThatChanges) {
+    QList<MediaItemPtr> s;
+    for (int id = 0; id < 7; ++id) {
+        s.append(std::make_shared<MediaItem>());
+        s.last()->setSongId(id);
+    }
+    const auto next = [](PlaybackCollection &queue) {
+        queue.setCurMediaItemByDir(Direction::Next, false);
+        return queue.curMediaItem()->songId();
+    };
+    const auto queueAt = [&](int current, const QList<MediaItemPtr> &songs) {
+        PlaybackCollection queue;
+        queue.setPlayItems(songs);
+        queue.setCurMediaItem(s[current]);
+        return queue;
+    };
+    PlaybackCollection queue = queueAt(3, {s[1], s[2], s[3], s[4]});
+    queue.updatePlayItems({s[0], s[1], s[2], s[4]}); // it has left the list
+    EXPECT_EQ(queue.others(), QList<MediaItemPtr>({s[4], s[0], s[1], s[2]}));
+    queue.setRepeatMode(RepeatMode::One);
+    EXPECT_EQ(next(queue), 3);
+    queue.setRepeatMode(RepeatMode::List);
+    EXPECT_EQ(next(queue), 4);
+
+    queue = queueAt(2, {s[1], s[2], s[3], s[4], s[5]});
+    queue.stoodFor(4);
+    queue.updatePlayItems({s[1], s[2], s[3], s[4], s[5]}); // which is beside it now
+    EXPECT_EQ(next(queue), 3);
+
+    queue = queueAt(1, {s[1], s[2], s[1], s[3]}); // as online lists may have it
+    next(queue);
+    EXPECT_EQ(next(queue), 1);
+    queue.setCurMediaItem(queue.curMediaItem()); // as it begins
+    EXPECT_EQ(next(queue), 3);
+
+    EXPECT_TRUE(PlaybackCollection().isOver());
+    for (const RepeatMode mode : {RepeatMode::One, RepeatMode::List}) { // at its last song
+        queue.setRepeatMode(mode);
+        EXPECT_TRUE(queue.isEndIn(Direction::Next, true));
+        EXPECT_EQ(queue.isEndIn(Direction::Next, false), mode == RepeatMode::List);
+    }
 }
 
 // Shuffle by a hand that also taps songs and goes back, while the list changes under it.

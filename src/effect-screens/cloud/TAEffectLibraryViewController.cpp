@@ -143,7 +143,8 @@ void TAEffectLibraryViewController::didSelectItem(UICollectionView &, IndexPath 
         song->setTitle(item.song.songName);
         song->setArtist(item.song.artistName);
     }
-    const ListPtr list = listOfEffectSong();
+    const auto list = std::make_shared<ListTypeNormal>(-1, QStringLiteral("audio_effect"), 1, -1,
+                                                       ListKind::AudioEffect); // it plays alone
     LastPlaybackLocation::sharedLastPlaybackLocation().setList(*list);
     player.setPlayerList(list, {song});
     player.playMediaItem(song);

@@ -51,18 +51,12 @@ MediaItemPtr songAt(const LastPlaybackLocation &location) {
 
 // Without songs when the list has gone.
 ListWithSongs listAt(const LastPlaybackLocation &location) {
-    const auto kind = listKindByName(location.listCategory);
-    if (!kind || kind == ListKind::AllSong)
-        return allSongs();
+    const auto kind = listKindByName(location.listCategory).value_or(ListKind::AllSong);
     if (kind == ListKind::OnlineMusic)
         return playbackServices().lastOnlineList();
-    if (kind == ListKind::AudioEffect) { // holds the song that was chosen for its effect
-        const auto song = songAt(location);
-        return song ? ListWithSongs{listOfEffectSong(), {song}} : ListWithSongs();
-    }
-    const ListPtr list = listNamed(*kind, location.listTitle);
+    const ListPtr list = listNamed(kind, location.listTitle);
     if (list) {
-        list->kind = *kind; // the library doesn't know which ones are the account's
+        list->kind = kind; // the library doesn't know which ones are the account's
         list->hasOnlyLocal |= location.hasOnlyLocal;
     }
     return withSongs(list);
@@ -79,8 +73,8 @@ bool isSameList(const ListTypeNormal &one, const ListTypeNormal &other) {
 }
 
 bool isListOfFavorites(const ListTypeNormal &list) {
-    return list.kind == ListKind::Favorite || (list.kind == ListKind::UserCollected && !list.persistentId) ||
-           (list.kind == ListKind::Normal && list.listName == playbackServices().userFavoriteListName());
+    return list.kind == ListKind::Favorite || list.kind == ListKind::UserCollected ||
+           list.listName == playbackServices().userFavoriteListName();
 }
 
 std::function<ListDataPtr()> readerOfList(const ListTypeNormal &list) {
@@ -109,10 +103,6 @@ QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
 ListWithSongs allSongs() {
     return withSongs(
         ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong));
-}
-
-ListPtr listOfEffectSong() {
-    return std::make_shared<ListTypeNormal>(-1, QStringLiteral("audio_effect"), 1, -1, ListKind::AudioEffect);
 }
 
 LastPlayed lastPlayedList() {
