@@ -150,6 +150,7 @@ TEST_F(OnlinePlayer, AsksForAnAddress) {
     EXPECT_THAT(commands(), IsEmpty());
     EXPECT_THAT(requested, ElementsAre(72));
     serviceAnswers(71, "http://music.example/other.mp3"); // to an earlier question
+    Notices::OMMessage_GetUrlListBySongId.post({.onlineSongId = 72, .isFromCache = true}); // may be old
     EXPECT_THAT(commands(), IsEmpty());
     serviceAnswers(72, "http://music.example/72.mp3");
     EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
@@ -163,13 +164,14 @@ TEST_F(OnlinePlayer, AsksForAnAddress) {
 
 TEST_F(OnlinePlayer, ShowsTheChosenSongWhileItsAddressIsAwaited) {
     playAll();
+    other->setTitle("72"); // a link knows no more
     player.playMediaItem(other);
     settle();
-    EXPECT_THAT(std::exchange(told, {}), ElementsAre("item online", "status 4"));
+    EXPECT_THAT(std::exchange(told, {}), ElementsAre("item 72", "status 4"));
     EXPECT_TRUE(player.isPlaying());
     serviceAnswers(72, "http://music.example/72.mp3");
     prepare();
-    EXPECT_THAT(told, ElementsAre("status 2"));
+    EXPECT_THAT(told, ElementsAre("item online", "status 2"));
 
     // Nobody has an address: it stays, and the play button asks again.
     player.playMediaItem(a);
@@ -395,6 +397,13 @@ TEST_F(OnlinePlayer, NobodyWaitsForASilentServerWhereAnotherSongIsInTheList) {
 
 TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    // One that comes slowly is heard: the engine itself sees whether that is fast enough.
+    player.playMediaItem(song);
+    settle();
+    engine->arrived = 20'000;
+    EXPECT_GE(secondsUntil(third), 3600);
+    engine->arrived = 0;
+
     const MediaItemPtr heardBefore = onlineSong(74, {}), downloaded = onlineSong(75, {});
     arrives(74);
     player.streamMediaCacheMgr().add(heardBefore);
@@ -416,8 +425,10 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
         hearToItsEnd();
         EXPECT_EQ(player.currentMediaItem(), next);
     }
-    player.pause();
     requested.clear();
+    clock.advance(10s);
+    EXPECT_THAT(std::exchange(requested, {}), ElementsAre(71));
+    player.pause();
     clock.advance(1h);
     EXPECT_THAT(requested, IsEmpty()); // nobody listens
     player.play();
@@ -462,6 +473,12 @@ TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
         }
         hearToItsEnd();
         EXPECT_EQ(player.currentMediaItem(), other);
+        if (mode == RepeatMode::Once) {
+            serviceAnswers(72, "http://music.example/72.mp3");
+            hearToItsEnd();
+            EXPECT_EQ(player.playbackStatus(), Idle);
+            other->setUrl({});
+        }
     }
 
     // What shuffle has played lately isn't heard then.
@@ -610,6 +627,13 @@ TEST_F(OnlinePlayer, AListWaitsForTheLineToItsSongs) {
 TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
     player.playMediaItemWithoutPlayingList(other);
     settle();
+    serviceIsAway(72);
+    player.pause();
+    clock.advance(10s);
+    requested.clear();
+    clock.advance(4min);
+    EXPECT_THAT(requested, IsEmpty()); // nobody listens
+    player.play();
     serviceIsAway(72);
     requested.clear();
     networkIs(NetworkStatus::NotReachable);
@@ -776,9 +800,25 @@ TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
         prepare();
         item->setAuditionURLLists({});
     }
+    // No mobile network for what should have cost nothing.
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    isDamaged(song);
+    serviceAnswers(71, "http://music.example/new.mp3");
+    EXPECT_THAT(commands(), ElementsAre("open b"));
+
     playbackServices() = {}; // without a service the answer comes at once
     isDamaged(a);
     EXPECT_THAT(commands(), ElementsAre("open b"));
+    player.setPlayerList(nullptr, {b, other, c});
+    prepare();
+    told.clear();
+    engine->ends();
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), c);
+    EXPECT_THAT(std::exchange(told, {}), testing::Not(testing::Contains("item online"))); // it was never seen
+    player.playMediaItem(other);
+    settle();
+    EXPECT_THAT(told, testing::Contains("item online"));
 }
 
 TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
@@ -815,6 +855,7 @@ TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
     engine->tell(Event::ServerMissed);
     settle();
     player.setPlayerList(nullptr, {a});
+    serviceAnswers(71, "http://second.example/71.mp3");
     clock.advance(1min);
     engine->fails(RaKErrConnectionClosed, 60'000);
     settle();
@@ -826,7 +867,16 @@ TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
 }
 
 TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
+    other->setUrl(QUrl("http://music.example/72.mp3"));
+    player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(song);
+    prepare();
     networkIs(NetworkStatus::ReachableViaWWAN);
+    engine->ends();
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Idle); // all of the list is passed over
+    EXPECT_THAT(questions, IsEmpty());
+
     player.setPlayerList(nullptr, {song, a});
     player.playMediaItem(song);
     settle();
@@ -836,7 +886,10 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     settle();
     engine->takeCommands();
     answer(false);
+    player.pause();
     EXPECT_THAT(commands(), IsEmpty()); // another song is on already
+    EXPECT_EQ(player.playbackStatus(), Opening);
+    player.play();
 
     // By itself it passes over such songs.
     prepare();
@@ -856,6 +909,11 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     settle();
     EXPECT_EQ(questions.size(), 2);
     EXPECT_THAT(hints, SizeIs(1));
+    AuMusicPlayer::NetChangeHint.set(false); // the user wants to hear nothing of it
+    player.playMediaItem(song);
+    settle();
+    EXPECT_THAT(hints, SizeIs(1));
+    AuMusicPlayer::NetChangeHint.set(true);
     networkIs(NetworkStatus::ReachableViaWiFi);
     player.playMediaItem(song);
     settle();
