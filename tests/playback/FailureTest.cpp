@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "engine/http/HttpErrorDetail.h"
 #include "foundation/FoundationServices.h"
 #include "library/LibraryServices.h"
 #include "library/tags/SongTags.h"
@@ -87,8 +88,28 @@ TEST_F(Failure, EveryReasonIsInBothLanguages) {
             }
         }
     }
-    EXPECT_EQ(FailureReason::of(RaKErrNetwork, 404, "http://host/song").inEnglish(),
-              "the server doesn't give it (404)");
+    const struct {
+        RaResult error;
+        int status;
+        QString address;
+        const char *reason;
+    } cases[] = {
+        {RaKErrNetwork, 404, "http://host/song", "the server doesn't give it (404)"},
+        {RaKErrNetwork, FailureReason::Gone, {}, "the service no longer has it"},
+        {RaKErrNetwork, BadAnswer, "http://host/song", "the server's answer is no song"},
+        {RaKErrNetwork, BadContentLength, "http://host/song", "the server's answer is no song"},
+        {RaKErrNetwork, NotSecure, "https://host/song", "the server can't prove that it is the right one"},
+        {RaKErrNetwork, ConnectFailed, "http://host/song", "the server can't be reached"},
+        {RaKErrNetwork, 0, {}, "the server can't be reached"},
+        {RaKErrConnectionTimedOut, 0, "http://host/song", "the connection broke off"},
+        {RaKErrConnectionTimedOut, 503, "http://host/song", "the server doesn't give it (503)"},
+        {RaKErrNoFirstFrame, 0, "http://host/song", "the server's answer is no song"},
+        {RaKErrNoFirstFrame, 0, "/dev/null", "it is damaged, or no music"},
+        {RaKErrNoFirstFrame, 0, "/dev", "this is a folder"},
+        {RaKErrNoFirstFrame, 0, "/dev/none", "there is no such file"},
+    };
+    for (const auto &[error, status, address, reason] : cases)
+        EXPECT_TRUE(FailureReason::of(error, status, address).inEnglish().startsWith(reason)) << reason;
 }
 
 TEST(WmaSong, IsListedWithItsTagsAndLengthWithoutTheTables) {

@@ -127,7 +127,9 @@ TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {
 TEST_F(MovedSong, IsFollowedByTheNextOneThoughItIsBackWhileAnotherStandsForIt) {
     for (const QString name : {"Evening", "Morning", "Night"})
         writeSong(at("Flac/" + name + ".mp3"), {name, "Anna", "First", name});
-    writeSong(at("Mp3/Morning.mp3"), {"Morning", "Anna", "First", "another encoding"});
+    const QStringList away{"Evening", "Morning"};
+    for (const QString &name : away)
+        writeSong(at("Mp3/" + name + ".mp3"), {name, "Anna", "First", name + " in another encoding"});
     auto &library = ListManager::sharedListManager();
     ASSERT_TRUE(library.ensureDBExecutable());
     const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
@@ -142,13 +144,23 @@ TEST_F(MovedSong, IsFollowedByTheNextOneThoughItIsBackWhileAnotherStandsForIt) {
         });
     };
 
-    ASSERT_TRUE(QFile::rename(at("Flac/Morning.mp3"), at("../away.mp3")));
-    EXPECT_TRUE(comesTrue([&] { return library.isMediaItem(*songAt("Mp3/Morning.mp3"), *mine); }));
+    for (const QString &name : away)
+        ASSERT_TRUE(QFile::rename(at("Flac/" + name + ".mp3"), at("../" + name)));
+    EXPECT_TRUE(comesTrue([&] {
+        return std::ranges::all_of(away, [&](const QString &name) {
+            return library.isMediaItem(*songAt("Mp3/" + name + ".mp3"), *mine);
+        });
+    }));
     player.setPlayerList(mine, songsOfList(*mine));
     player.playMediaItem(songAt("Mp3/Morning.mp3"));
     prepare();
-    ASSERT_TRUE(QFile::rename(at("../away.mp3"), at("Flac/Morning.mp3")));
-    EXPECT_TRUE(comesTrue([&] { return queueHas("Flac/Morning.mp3") && !queueHas("Mp3/Morning.mp3"); }));
+    for (const QString &name : away)
+        ASSERT_TRUE(QFile::rename(at("../" + name), at("Flac/" + name + ".mp3")));
+    EXPECT_TRUE(comesTrue([&] {
+        return std::ranges::all_of(away, [&](const QString &name) {
+            return queueHas("Flac/" + name + ".mp3") && !queueHas("Mp3/" + name + ".mp3");
+        });
+    }));
     EXPECT_EQ(player.currentMediaItem()->contentOfURL(), "/Documents/Mp3/Morning.mp3");
     player.playsynchronouslyNext();
     EXPECT_EQ(player.currentMediaItem()->title(), "Night");

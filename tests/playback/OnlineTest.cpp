@@ -3,6 +3,7 @@
 #include "engine/http/CRaHttpClient.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/settings/RaSetting.h"
 #include "library/synchronization/SongFiles.h"
 #include "platform/core/Bundle.h"
@@ -354,6 +355,17 @@ TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
     engine->takeCommands();
     serviceAnswers(71, "http://fourth.example/fourth.mp3");
     EXPECT_THAT(commands(), IsEmpty());
+
+    // Nor is another one heard while the engine still has some of it.
+    player.setPlayerList(nullptr, {song, a});
+    engine->tell(Event::ServerMissed);
+    settle();
+    for (int minute = 0; minute < 3; ++minute) {
+        engine->position += 60'000;
+        clock.advance(1min);
+        settle();
+        EXPECT_EQ(player.currentMediaItem(), song);
+    }
 }
 
 TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
@@ -371,6 +383,23 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
     EXPECT_TRUE(player.isPlaying());
     serviceAnswers(72, "http://music.example/72.mp3");
     EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3", "seek 42000"));
+
+    // Who waits alone has time for a slow server, too, once the line is back.
+    other->setUrl({});
+    player.setPlayerList(nullptr, {other});
+    player.playMediaItem(other);
+    for (int minute = 0; minute < 4; ++minute) {
+        settle();
+        clock.advance(1min);
+        serviceIsAway(72);
+    }
+    for (int second = 0; second < 40; second += 10) {
+        serviceAnswers(72, "http://music.example/72.mp3");
+        EXPECT_EQ(player.playbackStatus(), Opening);
+        clock.advance(10s);
+        settle();
+    }
+    player.setPlayerList(nullptr, {other, song});
 
     // Then another song has its turn, unless no other would be better off.
     for (const auto network : {NetworkStatus::NotReachable, NetworkStatus::ReachableViaWiFi}) {
@@ -800,6 +829,20 @@ TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
         prepare();
         item->setAuditionURLLists({});
     }
+    // Alone it is given up where its address is silent, too.
+    OnlineMusicUrlInfoModel address;
+    address.url = "http://music.example/known.mp3";
+    a->setAuditionURLLists({address});
+    player.setPlayerList(nullptr, {a});
+    player.playMediaItem(a);
+    for (const RaResult error : {RaKErrNoFirstFrame, RaKErrConnectionTimedOut}) {
+        settle();
+        engine->fails(error);
+    }
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Failed);
+    a->setAuditionURLLists({});
+
     // No mobile network for what should have cost nothing.
     networkIs(NetworkStatus::ReachableViaWWAN);
     isDamaged(song);
@@ -946,6 +989,16 @@ TEST_F(OnlinePlayer, AsksNobodyBeforePlayIsPressed) {
     EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3", "seek 42000"));
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
+TEST_F(OnlinePlayer, NobodyWaitsForAServiceThatMayNotBeAsked) {
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    RaNetworkSwitcher::shared().setOnlyWifiMode(true);
+    player.setPlayerList(nullptr, {other});
+    player.playMediaItem(other);
+    settle();
+    serviceIsAway(72);
+    EXPECT_EQ(player.playbackStatus(), Failed);
 }
 
 TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {

@@ -131,7 +131,7 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
     if (answer.isUnanswered && isWaitedFor()) {
         isOpenedAnew_ = false; // which says nothing about its server
         if (isLate() && !songToHearMeanwhile())
-            silentSince_ = RunLoop::now(); // once the line is back, it has all the time
+            silentSince_ = RunLoop::now(); // it waits alone
     } else if (isWebAddress(url) && !isOpenedAnew_ && (isElsewhere || !isTrying)) {
         openAnew(item, *answer.song);
     } else if (!isTrying) {
