@@ -49,10 +49,13 @@ TEST_F(Audition, TellsTheServiceAloneWhatDeviceAsks) {
     ask("/song?id=1");
     ServiceConfiguration::setValue("online.host", QString::fromStdString(server.url("")));
     ask("/song?id=1");
+    ServiceConfiguration::setValue("online.host", "http://service.example");
+    ask("/song?id=1");
     const auto requests = server.requests();
-    ASSERT_EQ(requests.size(), 2);
+    ASSERT_EQ(requests.size(), 3);
     EXPECT_EQ(requests[0].path, "/song?id=1");
     EXPECT_THAT(requests[1].path, testing::StartsWith("/song?id=1&"));
+    EXPECT_EQ(requests[2].path, "/song?id=1");
     ServiceConfiguration::setValue("online.host", {});
 }
 

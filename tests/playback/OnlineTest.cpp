@@ -105,6 +105,7 @@ TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
     commands();
     player.playMediaItem(song);
     EXPECT_THAT(commands(), ElementsAre("stop", "open 71"));
+    engine->buffered = 0; // it is no download
     EXPECT_EQ(player.currentBufferPercent(), 100);
     player.playMediaItem(a);
     commands();
@@ -169,7 +170,7 @@ TEST_F(OnlinePlayer, ShowsTheChosenSongWhileItsAddressIsAwaited) {
     player.playMediaItem(other);
     settle();
     EXPECT_THAT(std::exchange(told, {}), ElementsAre("item 72", "status 4"));
-    EXPECT_TRUE(player.isPlaying());
+    EXPECT_TRUE(player.isPlaying() && player.isLoading());
     serviceAnswers(72, "http://music.example/72.mp3");
     prepare();
     EXPECT_THAT(told, ElementsAre("item online", "status 2"));
@@ -690,6 +691,7 @@ TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
     prepare();
     player.playNext();
     settle();
+    EXPECT_TRUE(player.isLoading());
     player.pause();
     clock.advance(1h);
     settle();
@@ -1006,12 +1008,14 @@ TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {
     player.playMediaItem(song);
     prepare();
     engine->buffered = 50;
+    EXPECT_TRUE(player.isBuffering());
     EXPECT_TRUE(player.seek(99));
     EXPECT_FALSE(player.seek(100));
     player.setRepeatMode(RepeatMode::Once);
     engine->buffered = 0;
     engine->ends();
     settle();
+    EXPECT_FALSE(player.isBuffering());
     EXPECT_TRUE(player.seek(100)); // it is loaded anew
 }
 

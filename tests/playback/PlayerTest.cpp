@@ -233,6 +233,7 @@ TEST_F(Player, PlaysOnWhenItIsGivenNoSong) {
     player.playNext();
     settle();
     EXPECT_FALSE(player.isPlaying());
+    EXPECT_FALSE(player.seek(200));
 }
 
 TEST_F(Player, SeeksWithinWhatIsThere) {

@@ -244,9 +244,10 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     first->setTrack(1);
     second->setTrack(2);
     second->setBeginPos(120);
-    player.playMediaItem(second); // the library can't be read now
+    player.setPlayerList(nullptr, {first, second}); // the library can't be read now
+    player.playMediaItem(first);
     prepare(320'000);
-    EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 120000-320000", "play"));
+    EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 0-120000", "play"));
 
     for (const MediaItemPtr &track : {first, second})
         track->setSongId(library().addNewMediaItem(track));
@@ -263,6 +264,7 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
         ASSERT_TRUE(library().noteSoundsOfFiles({{left->contentOfURL(), {1, 0}}})); // as a pass does
         ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{gone}));
         const int length = left->duration();
+        player.setPlayerList(nullptr, {left});
         player.playMediaItem(left);
         settle();
         engine->takeCommands();

@@ -14,7 +14,7 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
     QUrl url = item->url();
     // Only the service itself learns what device asks.
     const QUrl service(ServiceConfiguration::host(QStringLiteral("online.songs.host")));
-    if (!service.host().isEmpty() && url.host() == service.host())
+    if (url.host() == service.host())
         url = QUrl(url.toString(QUrl::FullyEncoded) + u'&' +
                    GeneralParameter::sharedParameter().generalParameter());
 

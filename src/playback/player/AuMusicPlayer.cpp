@@ -115,8 +115,7 @@ void AuMusicPlayer::pause() {
 }
 
 bool AuMusicPlayer::isPlaying() const {
-    const bool isOver = status_ == Idle || status_ == Failed;
-    return maySound() && (!isOver || !steps_.empty());
+    return maySound() && status_ != Idle && status_ != Failed;
 }
 
 void AuMusicPlayer::wishToHear() {

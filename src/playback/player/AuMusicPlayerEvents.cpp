@@ -18,13 +18,13 @@ using Event = RaPlayerEventCode;
 
 namespace {
 
-// A cue sheet's tracks share their file.
-bool isPartOfFile(const MediaItem &item) {
-    const auto *asRead = dynamic_cast<const ConcreteMediaItem *>(&item); // from outside the library
-    return item.isLocalFile() &&
-           ((asRead && asRead->isPartOfFile()) || item.beginPos() > 0 || // the library may be away
-            ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1 ||
-            ListManager::sharedListManager().isTrackOfSheet(item.songId()));
+// A cue sheet's tracks share their file. Those of the queue tell it also while the library can't be read.
+bool isPartOfFile(const MediaItem &item, const QList<MediaItemPtr> &queue) {
+    const auto beginsWithinFile = [&](const MediaItemPtr &other) {
+        return other->beginPos() > 0 && other->contentOfURL() == item.contentOfURL();
+    };
+    return item.beginPos() > 0 || std::ranges::any_of(queue, beginsWithinFile) ||
+           ListManager::sharedListManager().isTrackOfSheet(item.songId());
 }
 
 } // namespace
@@ -95,7 +95,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
     endSilence();
-    isPartOfFile_ = isPartOfFile(*item);
+    isPartOfFile_ = isPartOfFile(*item, playCollection_.items());
     if (isPartOfFile_) {
         const std::chrono::seconds begin(item->beginPos());
         player_.setPlayRange(begin, begin + std::chrono::seconds(item->duration()));
