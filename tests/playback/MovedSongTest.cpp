@@ -76,6 +76,8 @@ TEST_F(MovedSong, HasItsNewNamesWhileItPlaysAndAfterwards) {
         ASSERT_TRUE(QFile::rename(at("track01.mp3"), at(title + ".mp3")));
         EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->title() == title; }));
         EXPECT_THAT(told, testing::ElementsAre("item " + title.toStdString()));
+        EXPECT_TRUE(player.duration() == 200 ||
+                    player.playbackStatus() == PlaybackStatus::Idle);        // as it is heard
         EXPECT_EQ(song->identifier(), songAt(title + ".mp3")->identifier()); // by which its picture is found
         EXPECT_TRUE(QFile::exists(song->absoluteUrl().toLocalFile()));
         QFile::rename(at(title + ".mp3"), at("track01.mp3"));

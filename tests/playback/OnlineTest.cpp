@@ -175,6 +175,16 @@ TEST_F(OnlinePlayer, ShowsTheChosenSongWhileItsAddressIsAwaited) {
     prepare();
     EXPECT_THAT(told, ElementsAre("item online", "status 2"));
 
+    // Also one that comes by itself.
+    other->setUrl({});
+    player.setPlayerList(nullptr, {a, other});
+    player.playMediaItem(a);
+    prepare();
+    told.clear();
+    engine->ends();
+    settle();
+    EXPECT_THAT(told, testing::Contains("item online"));
+
     // Nobody has an address: it stays, and the play button asks again.
     player.playMediaItem(a);
     player.playMediaItem(other);
@@ -226,8 +236,10 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
         settle();
         EXPECT_TRUE(QFile::remove(StreamMediaCacheManager::filePath(71))); // it would go on from there
         engine->takeCommands();
+        told.clear();
         serviceAnswers(71, "http://music.example/new.mp3");
         EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", paused ? "seek 90000" : "seek 60000"}));
+        EXPECT_THAT(told, testing::Not(testing::Contains("item online"))); // it is no other song
         prepare();
         EXPECT_EQ(player.playbackStatus(), paused ? Paused : Playing);
     }
@@ -359,6 +371,7 @@ TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
 
     // Nor is another one heard while the engine still has some of it.
     player.setPlayerList(nullptr, {song, a});
+    engine->position = 90'000;
     engine->tell(Event::ServerMissed);
     settle();
     for (int minute = 0; minute < 3; ++minute) {
@@ -428,10 +441,16 @@ TEST_F(OnlinePlayer, NobodyWaitsForASilentServerWhereAnotherSongIsInTheList) {
 TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
     // One that comes slowly is heard: the engine itself sees whether that is fast enough.
+    player.setPlayerList(nullptr, {song, a});
     player.playMediaItem(song);
     settle();
     engine->arrived = 20'000;
-    EXPECT_GE(secondsUntil(third), 3600);
+    clock.advance(1min);
+    EXPECT_THAT(requested, IsEmpty());
+    EXPECT_GE(secondsUntil(a), 3600);
+    player.setPlayerList(nullptr, {other, a});
+    player.playMediaItem(other); // of which nothing comes
+    EXPECT_NEAR(secondsUntil(a), 80, 10);
     engine->arrived = 0;
 
     const MediaItemPtr heardBefore = onlineSong(74, {}), downloaded = onlineSong(75, {});
@@ -566,6 +585,7 @@ TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
 // The service is there all the time.
 TEST_F(OnlinePlayer, ASongWhoseOwnServerStaysSilentHoldsUpItsListTwiceAtMost) {
     other->setUrl(QUrl("http://second.example/72.mp3"));
+    player.setRepeatMode(RepeatMode::Once);
     for (const bool isBegunAnew : {false, true}) { // up to where it fell silent before
         player.setPlayerList(nullptr, {song, other, a});
         player.playMediaItem(a);
@@ -588,6 +608,8 @@ TEST_F(OnlinePlayer, ASongWhoseOwnServerStaysSilentHoldsUpItsListTwiceAtMost) {
         } else {
             EXPECT_NEAR(secondsUntil(other, "http://music.example/71.mp3"), 40, 5);
         }
+        hearToItsEnd();
+        EXPECT_EQ(player.playbackStatus(), Idle);
     }
 }
 
@@ -670,6 +692,17 @@ TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
     serviceIsAway(72);
     networkIs(NetworkStatus::ReachableViaWiFi);
     EXPECT_THAT(requested, ElementsAre(72, 72));
+
+    // A song that was opened during a call has its time afterwards.
+    player.setPlayerList(nullptr, {other, a});
+    AudioSession::sharedInstance().reportCall(CallState::Incoming);
+    player.playMediaItem(other);
+    settle();
+    serviceIsAway(72);
+    clock.advance(10min);
+    AudioSession::sharedInstance().reportCall(CallState::Disconnected);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), other);
 
     // One that comes and goes makes nobody wait any longer.
     player.setPlayerList(nullptr, {other, a});
@@ -942,7 +975,7 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     settle();
     EXPECT_EQ(player.currentMediaItem(), a);
 
-    player.playMediaItem(song);
+    player.playNext(); // the user
     settle();
     engine->takeCommands();
     QStringList hints;

@@ -58,6 +58,18 @@ TEST_F(Queue, FollowsTheLibrary) {
     EXPECT_EQ(player.playbackStatus(), Playing);
     EXPECT_EQ(player.currentMediaItem()->title(), "a");
 
+    // One that can't be played, which says why, stays on show.
+    const MediaItemPtr broken = song(0, "d");
+    broken->setSongId(library().addNewMediaItem(broken));
+    settle();
+    player.playMediaItem(broken);
+    settle();
+    engine->fails(RaKErrNotSupported);
+    settle();
+    ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{broken}));
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), broken);
+
     // Or the last one of all, where nothing follows, which may be over.
     player.setRepeatMode(RepeatMode::Once);
     for (const bool isOver : {false, true}) {
@@ -116,6 +128,7 @@ TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {
     ASSERT_TRUE(library().clearMediaList(favorites));
     EXPECT_TRUE(playsOn(player.currentMediaItem()));
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(player.playList()->kind, ListKind::AllSong);
     engine->ends();
     prepare();
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
@@ -155,6 +168,10 @@ TEST_F(Queue, WaitsAtTheFirstOfAllSongsWhenItsFolderIsDeleted) {
     prepare();
     // As its row does it.
     ASSERT_TRUE(library().deleteFolder(folder));
+    library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                          ListChangeSubtype::SongsWritten);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), songs.first()); // its file may be on its way
     library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
                                                           ListChangeSubtype::FilesDeleted);
     prepare();

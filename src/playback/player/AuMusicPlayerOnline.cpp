@@ -9,7 +9,6 @@
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/player/FailureReason.h"
-#include "playback/queue/LastPlaybackLocation.h"
 
 using namespace std::chrono_literals;
 using enum PlaybackStatus;
@@ -18,14 +17,7 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item) {
     if (!item)
         return;
     wishToHear();
-    if (!playList_) {
-        const auto list =
-            std::make_shared<ListTypeNormal>(item->songId(), QString(), 1, 0, ListKind::OnlineMusic);
-        LastPlaybackLocation::sharedLastPlaybackLocation().setList(*list);
-        setPlayerList(list, {item});
-    } else {
-        playCollection_.appendMediaItem(item);
-    }
+    playCollection_.appendMediaItem(item);
     choose(item);
 }
 
@@ -130,7 +122,7 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
 
     if (answer.isUnanswered && isWaitedFor()) {
         isOpenedAnew_ = false; // which says nothing about its server
-        if (isLate() && !songToHearMeanwhile())
+        if (!songToHearMeanwhile())
             silentSince_ = RunLoop::now(); // it waits alone
     } else if (isWebAddress(url) && !isOpenedAnew_ && (isElsewhere || !isTrying)) {
         openAnew(item, *answer.song);
