@@ -37,6 +37,13 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     EXPECT_EQ(player.playbackStatus(), Failed);
     EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《a》：缺少WMA码表文件wma-tables.txt"));
 
+    QFile tables(Home::path() + "/wma-tables.txt");
+    ASSERT_TRUE(tables.open(QIODevice::WriteOnly) && tables.write("no table"));
+    tables.close();
+    EXPECT_TRUE(FailureReason::of(RaKErrNoCodeTables, 0, file.fileName())
+                    .inEnglish()
+                    .startsWith("the code tables of WMA have a mistake (" + tables.fileName()));
+
     // Songs that are passed over say nothing, until there are too many.
     player.playMediaItem(b);
     prepare();

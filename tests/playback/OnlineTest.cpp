@@ -747,6 +747,15 @@ TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
         mode == RepeatMode::List ? player.playPrevious() : engine->ends();
         EXPECT_THAT(commands(), testing::Contains(testing::StartsWith("open")));
     }
+
+    // Nor does anybody wait for ever.
+    player.playMediaItem(c);
+    prepare();
+    player.playNext();
+    settle();
+    clock.advance(httpPatience.listener);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), a);
 }
 
 TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {

@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "engine/core/EngineSettings.h"
 #include "foundation/network/GeneralParameter.h"
 #include "playback/queue/SplashSound.h"
 
@@ -212,6 +213,8 @@ TEST_F(Player, GoesOnWithTheLastListAfterTheSoundOfTheSplash) {
         player.setPlayerList(nullptr, {sound});
         player.setRepeatMode(RepeatMode::Once);
         player.playMediaItem(sound);
+        settle();
+        Notices::NetChanged.post();
         prepare();
         EXPECT_EQ(returns, 0);
         end();
@@ -227,6 +230,7 @@ TEST_F(Player, PlaysOnWhenItIsGivenNoSong) {
     playAll();
     player.playMediaItem(nullptr);
     player.playMediaItemWithoutPlayingList(nullptr);
+    player.preparePlayMediaItem(nullptr, 0);
     EXPECT_THAT(commands(), IsEmpty());
     EXPECT_EQ(player.currentMediaItem(), a);
     player.stop();
@@ -243,6 +247,10 @@ TEST_F(Player, SeeksWithinWhatIsThere) {
     EXPECT_THAT(commands(), ElementsAre("seek 199000"));
     a->setDuration(0); // its file doesn't say
     EXPECT_EQ(player.duration(), 200);
+    player.preparePlayMediaItem(a, 30);
+    EXPECT_THAT(commands(), testing::Contains("seek 30000"));
+    player.preparePlayMediaItem(b, 300); // its file was longer before
+    EXPECT_THAT(commands(), ElementsAre("stop", "open b"));
 }
 
 struct FailureCase {
@@ -278,6 +286,31 @@ TEST_F(Player, GoesOnByItselfPastASongThatItCannotPlay) {
     settle();
     EXPECT_EQ(player.currentMediaItem(), c);
     EXPECT_EQ(player.playbackStatus(), Failed);
+}
+
+TEST_F(Player, GoesOnWhenTheSongThatItRepeatsHasGone) {
+    playAll(RepeatMode::One);
+    engine->ends();
+    settle();
+    engine->fails(RaKErrAccessFailed);
+    prepare();
+    EXPECT_EQ(player.currentMediaItem(), b);
+}
+
+TEST_F(Player, SaysWhatComesByItself) {
+    QStringList said;
+    playbackServices().whenAppInBackgroundShowPlayingMusic = [&](const QString &text) { said.append(text); };
+    playAll();
+    engine->ends();
+    prepare();
+    player.playNext();
+    prepare();
+    player.setRepeatMode(RepeatMode::One);
+    engine->ends();
+    settle();
+    ASSERT_EQ(said.size(), 1);
+    EXPECT_TRUE(said[0].endsWith("《b - Anna》"));
+    playbackServices() = {};
 }
 
 TEST_F(Player, TellsOfEverySongThatStartsHoweverShort) {
@@ -429,11 +462,14 @@ TEST_F(Player, IsQuietWhenTheHeadsetIsPulledOut) {
     playAll();
     session.reportInterruption({.begins = true});
     session.reportRoute({}, RouteChangeReason::OldDeviceUnavailable);
+    EXPECT_TRUE(OutputRouteLost); // the engine falls silent at once
     session.reportInterruption({.shouldResume = true});
     EXPECT_THAT(commands(), ElementsAre("pause"));
     player.play();
+    settle();
     session.reportRoute({}, RouteChangeReason::NewDeviceAvailable);
     EXPECT_THAT(commands(), ElementsAre("resume"));
+    EXPECT_FALSE(OutputRouteLost);
 
     // Also between two songs.
     engine->ends();

@@ -1,6 +1,7 @@
 #include "PlayerFixture.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "library/lists/AllSongsOrder.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/KeyedArchive.h"
 #include "playback/queue/LastPlaybackLocation.h"
@@ -38,6 +39,14 @@ TEST_F(Queue, BeginsWithTheWholeLibrary) {
     prepare();
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
     EXPECT_EQ(player.playbackStatus(), Playing);
+
+    // In the order that the user has chosen for it alone.
+    AllSongsOrder{.descending = true}.store();
+    player.playDefaultSong();
+    EXPECT_EQ(titles(), QStringList({"c", "b", "a"}));
+    const auto summer = library().addMediaList("Summer");
+    ASSERT_TRUE(library().addMediaItem({a, b}, summer));
+    EXPECT_EQ(songsOfList(*summer).first()->title(), "a");
 }
 
 TEST_F(Queue, FollowsTheLibrary) {
@@ -265,6 +274,11 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     player.playMediaItem(first);
     prepare(320'000);
     EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 0-120000", "play"));
+    first->setDuration(0); // a sheet may not say how long it is
+    player.playMediaItem(first);
+    prepare(320'000);
+    EXPECT_THAT(commands(), ElementsAre("stop", "open album.wav", "play"));
+    first->setDuration(120);
 
     for (const MediaItemPtr &track : {first, second})
         track->setSongId(library().addNewMediaItem(track));
@@ -358,6 +372,9 @@ TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
     player.pause();
     settle();
     EXPECT_EQ(storedPlace(), std::pair(QString("b"), 107.0F));
+    engine->position = 150'000;
+    clock.advance(std::chrono::minutes(1)); // nothing is written meanwhile
+    EXPECT_EQ(storedPlace(), std::pair(QString("b"), 107.0F));
     player.seek(50);
     settle();
     EXPECT_EQ(storedPlace(), std::pair(QString("b"), 50.0F));
@@ -371,6 +388,12 @@ TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
     engine->ends(); // and nothing follows
     settle();
     EXPECT_EQ(player.playbackStatus(), Idle);
+    EXPECT_EQ(storedPlace(), std::pair(QString("c"), 0.0F));
+
+    player.playMediaItem(song(-5, "outside")); // the library
+    prepare();
+    player.stop();
+    Notices::PlayPositionJumped.post();
     EXPECT_EQ(storedPlace(), std::pair(QString("c"), 0.0F));
 }
 
@@ -432,6 +455,12 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
     settle();
     EXPECT_EQ(player.currentMediaItem()->url(), QUrl("http://music.example/72.mp3"));
     EXPECT_EQ(returns({"a", "online"}), "online");
+    library().addMediaList("Summer");
+    const auto winter = library().addMediaList("Winter");
+    ASSERT_TRUE(library().addMediaItem({b}, winter));
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList(*winter);
+    LastPlaybackLocation::sharedLastPlaybackLocation().saveToSettingFile();
+    EXPECT_EQ(returns({"b", "online"}), "online");
     LastPlaybackLocation::sharedLastPlaybackLocation().setList({9, "Gone", 1, 0});
     LastPlaybackLocation::sharedLastPlaybackLocation().saveToSettingFile();
     EXPECT_EQ(returns({"a", "b", "c", "download", "online"}), "online");
@@ -496,6 +525,12 @@ TEST(Order, FollowsAListThatChanges) {
     EXPECT_EQ(next(queue), 3);
     queue.setRepeatMode(RepeatMode::List);
     EXPECT_EQ(next(queue), 4);
+
+    queue = queueAt(2, {s[1], s[2], s[3]});
+    queue.setRepeatMode(RepeatMode::Shuffle);
+    queue.setCurMediaItem(s[1]);
+    EXPECT_EQ(queue.others(), QList<MediaItemPtr>({s[3], s[2]})); // which was heard lately
+    queue.setRepeatMode(RepeatMode::List);
 
     queue = queueAt(2, {s[1], s[2], s[3], s[4], s[5]});
     queue.stoodFor(4);

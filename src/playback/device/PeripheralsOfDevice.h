@@ -18,9 +18,7 @@ public:
     void removeHeadsetListen() { listening_.end(); }
 
     [[nodiscard]] bool isHeadsetPlugged() const { return isHeadsetPlugged_; }
-    static OutputKind currentOutputDeviceType() {
-        return AudioSession::sharedInstance().currentRoute().kind;
-    }
+    static OutputKind currentOutputDeviceType() { return AudioSession::sharedInstance().currentRoute().kind; }
 
     static bool hasHeadset(); // by the output's name
 

@@ -117,6 +117,7 @@ private:
         bool force;
         bool isAsked; // by the user, and not because a song has ended or can't be played
     };
+    [[nodiscard]] bool isAskedFor() const { return !cameWith_ || cameWith_->isAsked; } // the present song
     void step(const Step &step);
     void takeSteps();
     void take(const Step &step);

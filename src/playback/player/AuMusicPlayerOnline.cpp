@@ -32,17 +32,16 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
         return true;
     }
 
-    const bool isChosen = !cameWith_ || cameWith_->isAsked;
     if (!isWebAddress(item->url())) {
         setStatusSoon(Opening);
         requestUrl(*item); // auditionUrlObtained goes on with it, perhaps at once
-        return isChosen || awaitedSongId_;
+        return isAskedFor() || awaitedSongId_;
     }
     if (!needHintWhenPlayOnlineMediaItem()) {
         openFromNetwork(item, item->url());
         return true;
     }
-    if (!isChosen && playerProgress_.count() == 0) {
+    if (!isAskedFor() && playerProgress_.count() == 0) {
         mayPassOver() ? passOver() : setStatusSoon(Idle);
         return false;
     }

@@ -83,12 +83,12 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
         player_.setPosition(playerProgress_);
     startedItems_.insert(currentSource_, item);
     status_ = Opening;
-    if (item->isMusicFromNetwork() && playList_ && !playList_->listName.isEmpty())
+    if (item->isMusicFromNetwork() && playList_)
         statistics_.opens(currentSource_,
                           {.listTitle = playList_->listName,
                            .songId = item->onlineSongId(),
                            .url = item->url().toString(QUrl::FullyEncoded),
-                           .isForced = !cameWith_ || cameWith_->isAsked,
+                           .isForced = isAskedFor(),
                            .isBuffered = isPlayingLocalMusic(),
                            .time = static_cast<double>(millisecondsSince2001(RunLoop::date())) / 1000});
 }
@@ -125,8 +125,7 @@ void AuMusicPlayer::step(const Step &step) {
         return;
     std::erase_if(steps_, [](const Step &other) { return !other.isAsked; });
     steps_.push_back(step);
-    if (!stepping_.isActive())
-        stepping_ = RunLoop::after({}, [this] { takeSteps(); });
+    stepping_ = RunLoop::after({}, [this] { takeSteps(); });
 }
 
 void AuMusicPlayer::takeSteps() {

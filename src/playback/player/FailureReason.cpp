@@ -13,7 +13,7 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
     const bool isFile = !address.isEmpty() && !address.contains(QLatin1String("://"));
     if (isFile && !file.exists())
         return "there is no such file";
-    if (isFile && file.isDir())
+    if (file.isDir())
         return "this is a folder";
     if (isFile && !file.isReadable())
         return "you may not read it";

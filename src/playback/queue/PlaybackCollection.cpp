@@ -85,7 +85,7 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
         return leave(left);
     }
     if (!force && repeatMode_ == RepeatMode::One)
-        return isInList_ ? choose(place_) : void(); // its newest record
+        return;
     choose(neighbour(direction));
 }
 
