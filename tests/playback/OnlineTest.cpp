@@ -286,6 +286,7 @@ TEST_F(OnlinePlayer, PassesOverASongThatFailsTwiceWhileTheServiceAnswers) {
     }
 
     // Nobody listens in a pause: it stays, for as long as it takes.
+    player.setPlayerList(nullptr, {song, third, a});
     prepare();
     player.pause();
     settle();
@@ -917,8 +918,12 @@ TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
     EXPECT_THAT(told, ElementsAre("item online", "status 0"));
     player.play();
     ASSERT_EQ(questions.size(), 2);
+    const auto second = answer;
+    player.playMediaItem(song); // an impatient hand, which is asked twice
     answer(true);
     prepare();
+    second(false);
+    settle();
     EXPECT_EQ(player.currentMediaItem(), song);
     EXPECT_EQ(player.playbackStatus(), Playing);
 }

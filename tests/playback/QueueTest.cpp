@@ -96,6 +96,21 @@ TEST_F(Queue, FollowsTheLibrary) {
     }
 }
 
+TEST_F(Queue, BeginsNothingByItselfWhereTooManyWereBroken) {
+    player.play();
+    prepare();
+    engine->ends();
+    for (int failures = 0; failures < 4; ++failures) {
+        settle();
+        engine->fails(RaKErrNotSupported);
+    }
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Idle);
+    ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{player.currentMediaItem()}));
+    prepare();
+    EXPECT_FALSE(player.isPlaying());
+}
+
 TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {
     const auto write = [](const MediaItemPtr &item) {
         QFile file(item->absoluteUrl().toLocalFile());

@@ -149,7 +149,7 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
             [this] {
                 if (currentMediaItem() == lastOfItsList_) // nobody has asked for those of another one
                     playDefaultSong();
-                else if (playCollection_.isOver())
+                else if (status_ == Idle || playCollection_.isOver())
                     preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
                 else
                     step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});

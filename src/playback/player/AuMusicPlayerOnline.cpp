@@ -84,8 +84,8 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                             .no = text("Cancel"),
                             .yes = text("Ok")},
                            [this, item](bool yes) {
-                               // The user may have chosen another song meanwhile.
-                               if (item == currentMediaItem()) {
+                               // The user may have chosen another song meanwhile, or this one again.
+                               if (item == currentMediaItem() && currentSource_ == 0) {
                                    hasDeclinedCellular_ = !yes;
                                    yes ? openFromNetwork(item, item->url()) : setStatusSoon(Idle);
                                }
@@ -193,8 +193,9 @@ bool AuMusicPlayer::isComing() const {
 
 // So that another song can begin before the listener has had enough.
 bool AuMusicPlayer::isLate() const {
-    return !isComing() && RunLoop::now() - silentSince_.value_or(RunLoop::now()) >=
-                              httpPatience.listener - httpPatience.connection;
+    return maySound() && !isComing() &&
+           RunLoop::now() - silentSince_.value_or(RunLoop::now()) >=
+               httpPatience.listener - httpPatience.connection;
 }
 
 // One that is on this machine, or has an address while only the service is missing. Null: there is none.

@@ -287,7 +287,7 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
     StandInService service;
     service.setTrouble(Trouble::Slow, "/files");
     launchAndReadSongs();
-    player().playMediaItemWithoutPlayingList(onlineSong(1001, service.url("/files/1001/3.mp3")), true);
+    player().playMediaItemWithoutPlayingList(onlineSong(1001, service.url("/files/1001/3.mp3")));
     for (const bool isWanted : {true, false, true}) {
         hand->wait(500);
         EXPECT_EQ(hand->sees(Bundle::text("Caching")), isWanted);
@@ -303,7 +303,7 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
     service.setTrouble(Trouble::Slow);
     settle();
     for (const int id : {1002, 1003}) {
-        player().playMediaItemWithoutPlayingList(onlineSong(id, service.url("/files/1002/3.mp3")), true);
+        player().playMediaItemWithoutPlayingList(onlineSong(id, service.url("/files/1002/3.mp3")));
         hand->wait(0);
     }
     EXPECT_EQ(hand->texts().count(Bundle::text("Net UnReachable")), 1);
