@@ -179,8 +179,7 @@ TEST_F(Listening, TheEndOfAPageIsNotThatOfItsList) {
     chart.parseFromData(QVariantMap{{"id", stand_in::AllSongsId}, {"title", "热歌榜"}}, 0);
     const QList firstPage{catalogued(all[48].id), catalogued(all[49].id)};
     bool hasPlayed = false; // a song may be over before a busy machine looks again
-    const auto observation = Notices::PlayStatusChanged.observe(
-        [&](const PlayStatus &now) { hasPlayed |= now.status == PlaybackStatus::Playing; });
+    const auto observation = Notices::PlayItemStarted.observe([&] { hasPlayed = true; });
     const auto comesToSong = [](int id) {
         return RunLoop::runUntil([=] { return player().currentMediaItem()->onlineSongId() == id; });
     };

@@ -289,6 +289,10 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     player.playMediaItem(first);
     prepare(320'000);
     EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 0-120000", "play"));
+    player.setPlayerList(nullptr, {first, second, a});
+    player.playMediaItem(a); // which is whole
+    prepare();
+    EXPECT_THAT(commands(), ElementsAre("stop", "open a", "play"));
     first->setDuration(0); // a sheet may not say how long it is
     player.playMediaItem(first);
     prepare(320'000);

@@ -143,8 +143,7 @@ void TAEffectLibraryViewController::didSelectItem(UICollectionView &, IndexPath 
         song->setTitle(item.song.songName);
         song->setArtist(item.song.artistName);
     }
-    const auto list = std::make_shared<ListTypeNormal>(-1, QStringLiteral("audio_effect"), 1, -1,
-                                                       ListKind::AudioEffect); // it plays alone
+    const ListPtr list = listOfEffectSong();
     LastPlaybackLocation::sharedLastPlaybackLocation().setList(*list);
     player.setPlayerList(list, {song});
     player.playMediaItem(song);

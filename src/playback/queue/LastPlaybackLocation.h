@@ -13,7 +13,7 @@ class LastPlaybackLocation : public RaBaseSingleton<LastPlaybackLocation> {
 public:
     static LastPlaybackLocation &sharedLastPlaybackLocation() { return shared(); }
 
-    QString listCategory; // "ListTypeAllSong" and so on: see listKindName
+    QString listCategory = listKindName(ListKind::AllSong); // "ListTypeAllSong"
     QString listTitle;
     bool hasOnlyLocal = false; // without the list's online songs
     int songId = 0;            // of an online song its online id

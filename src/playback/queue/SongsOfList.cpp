@@ -54,6 +54,10 @@ ListWithSongs listAt(const LastPlaybackLocation &location) {
     const auto kind = listKindByName(location.listCategory).value_or(ListKind::AllSong);
     if (kind == ListKind::OnlineMusic)
         return playbackServices().lastOnlineList();
+    if (kind == ListKind::AudioEffect) { // holds the song that was chosen for its effect
+        const auto song = songAt(location);
+        return song ? ListWithSongs{listOfEffectSong(), {song}} : ListWithSongs();
+    }
     const ListPtr list = listNamed(kind, location.listTitle);
     if (list) {
         list->kind = kind; // the library doesn't know which ones are the account's
@@ -103,6 +107,10 @@ QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
 ListWithSongs allSongs() {
     return withSongs(
         ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong));
+}
+
+ListPtr listOfEffectSong() {
+    return std::make_shared<ListTypeNormal>(-1, QStringLiteral("audio_effect"), 1, -1, ListKind::AudioEffect);
 }
 
 LastPlayed lastPlayedList() {

@@ -18,6 +18,7 @@ struct ListWithSongs {
     QList<MediaItemPtr> songs;
 };
 [[nodiscard]] ListWithSongs allSongs();
+[[nodiscard]] ListPtr listOfEffectSong(); // which was chosen for its effect and plays alone
 
 // Where the user was when the program ended: the list with its songs, or all songs when it has none any more,
 // and the song with its time, which is set as the start of its next play.
