@@ -84,6 +84,10 @@ TEST_F(Lists, KeepASongsRecordUntilItChanges) {
     ASSERT_TRUE(manager.updateSongInfo(beta->songId(), !beta->embededPicExist()));
     EXPECT_NE(song("Beta")->embededPicExist(), beta->embededPicExist());
     EXPECT_EQ(song("alpha"), alpha);
+    const auto named = ConcreteMediaItem::concreteMediaItemWithMediaItem(*beta);
+    named->setTitle("Gamma");
+    ASSERT_TRUE(manager.updateSongInfo(named));
+    EXPECT_EQ(song("Gamma")->songId(), beta->songId());
 
     ASSERT_TRUE(manager.renameFolder(contentsOf(PermanentList::UserCreatedFolder).first(), "/Documents/Pop"));
     EXPECT_EQ(song("alpha")->contentOfURL(), "/Documents/Pop/a.mp3");
