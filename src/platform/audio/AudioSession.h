@@ -6,12 +6,7 @@
 #include <mutex>
 #include <variant>
 
-enum class RouteChangeReason {
-    NewDeviceAvailable = 1,
-    OldDeviceUnavailable = 2,
-    CategoryChange = 3,
-    Override = 4
-};
+enum class RouteChangeReason { NewDeviceAvailable = 1, OldDeviceUnavailable = 2, Override = 4 };
 
 enum class OutputKind {
     LineOut = 0,

@@ -4,11 +4,13 @@
 #include "platform/core/WorkerPool.h"
 
 #include <atomic>
+#include <pthread.h>
 
 namespace {
 
 // So much work of one queue may run, or block, side by side.
 constexpr int WidthOfConcurrent = 16;
+constexpr qsizetype LongestThreadName = 15; // bytes
 
 std::atomic<int> unfinished = 0; // in all queues but what waits in suspended ones
 
@@ -28,11 +30,11 @@ WorkerPool &pool(QueuePriority priority) {
 struct DispatchQueue::State : std::enable_shared_from_this<State> {
     enum class Kind { Main, Global, Private };
 
-    State(Kind k, QString l, int w, QueuePriority p)
-        : kind(k), label(std::move(l)), width(w), threads(pool(p)) {}
+    State(Kind k, const QString &l, int w, QueuePriority p)
+        : kind(k), label(l.toUtf8().left(LongestThreadName)), width(w), threads(pool(p)) {}
 
     const Kind kind;
-    const QString label;
+    const QByteArray label;
     const int width;
     WorkerPool &threads;
 
@@ -61,6 +63,7 @@ struct DispatchQueue::State : std::enable_shared_from_this<State> {
 
     void work() {
         const auto *before = std::exchange(current, this);
+        pthread_setname_np(pthread_self(), label.constData());
         std::unique_lock guard(lock);
         while (suspended == 0 && !waiting.empty()) {
             auto next = std::move(waiting.front());
@@ -163,10 +166,6 @@ void DispatchQueue::resume() const {
         return;
     unfinished += static_cast<int>(state_->waiting.size());
     state_->startWorkers(state_->waiting.size());
-}
-
-const QString &DispatchQueue::label() const {
-    return state_->label;
 }
 
 bool DispatchQueue::allIdle() {

@@ -8,8 +8,8 @@
 
 enum class QueuePriority { High = 2, Default = 0, Low = -2, Background = -32768 };
 
-// Work for other threads. A copy is the same queue;
-// what was submitted is done even when every handle is gone.
+// Work for other threads, which debuggers show by the queue's label. A copy is the same queue; what was
+// submitted is done even when every handle is gone.
 class DispatchQueue {
 public:
     using Work = std::function<void()>;
@@ -37,8 +37,6 @@ public:
     // queues are never suspended.
     void suspend() const;
     void resume() const;
-
-    const QString &label() const;
 
     // Nothing runs and nothing waits in any queue, the suspended ones left aside.
     static bool allIdle();

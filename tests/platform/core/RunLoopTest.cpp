@@ -76,6 +76,10 @@ TEST(Queues, RunSerialWorkInOrderAndWaitWhileSuspended) {
     queue.sync([&] { queue.sync([&] { done.push_back(100); }); }); // within itself directly
     EXPECT_EQ(done.size(), 101);
     EXPECT_TRUE(std::is_sorted(done.begin(), done.end()));
+
+    char name[16]; // for who debugs it
+    queue.sync([&] { pthread_getname_np(pthread_self(), name, sizeof name); });
+    EXPECT_STREQ(name, "test");
 }
 
 TEST(Queues, RunConcurrentWorkSideBySide) {
