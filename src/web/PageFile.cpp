@@ -64,6 +64,7 @@ void PageFile::write() {
     std::error_code failed; // then the engine tells
     std::filesystem::create_directories(std::filesystem::path(path_).parent_path(), failed);
     std::ofstream(path_).close();
+    std::filesystem::remove(growingLink_, failed); // after a power cut it still leads to another song
     std::filesystem::create_symlink(path_, growingLink_, failed);
     char *address = g_filename_to_uri(link_.c_str(), nullptr, nullptr);
     webkit_download_set_allow_overwrite(download_, TRUE);

@@ -1,5 +1,6 @@
 #include "downloads/DownloadQueue.h"
 #include "library/synchronization/SongFiles.h"
+#include "platform/core/Home.h"
 #include "platform/ui/controls/UIDatePicker.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "screen-framework/JoinScreenFramework.h"
@@ -174,6 +175,9 @@ TEST_F(WebPageScreen, SongsThatOnlyThePageMayFetchComeByItsOwnRequest) {
                (request.method == "GET" || request.body == "id=5");
     };
     open("x");
+    for (int file = 1; file < 20; ++file) // as a power cut leaves them
+        QFile::link(stage.home.path("former"),
+                    Home::caches() + QStringLiteral("/WebPages/file-%1.wkdownload").arg(file));
     const std::string links[] = {
         "<a href='/0/Anna-Song.mp3'>song</a>",
         "<a href='/1/get?id=5'>song</a>",
