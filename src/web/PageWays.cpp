@@ -10,6 +10,7 @@ namespace {
 // From the tap. Scripts may ask their server first, or count down.
 constexpr gint64 LongestDelay = 10 * G_USEC_PER_SEC;
 constexpr gint64 LongestWait = 120 * G_USEC_PER_SEC; // for an answer
+constexpr char Over[] = "over";                      // a request: all of its answer has come, or nothing will
 
 std::string siteOf(const std::string &address) {
     const auto host = address.find("://");
@@ -153,8 +154,11 @@ void PageWays::asks(WebKitWebResource *resource) {
     const auto address = textOf(webkit_web_resource_get_uri(resource));
     for (auto &way : ways_)
         way.isAsked |= way.address == address;
-    if (!taps_.empty())
-        asked_.emplace_back(WEBKIT_WEB_RESOURCE(g_object_ref(resource)));
+    if (taps_.empty())
+        return;
+    on(resource, "finished", resource,
+       [](gpointer, WebKitWebResource *over) { g_object_set_data(G_OBJECT(over), Over, over); });
+    asked_.emplace_back(WEBKIT_WEB_RESOURCE(g_object_ref(resource)));
 }
 
 bool PageWays::asksForOthers(const Way &way) const {
@@ -163,7 +167,7 @@ bool PageWays::asksForOthers(const Way &way) const {
     return way.canRepeat && !way.isForPage && !way.isAsked && way.file.empty() &&
            std::ranges::count_if(taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
            std::any_of(asked_.begin(), others,
-                       [](const auto &one) { return !webkit_web_resource_get_response(one.get()); });
+                       [](const auto &one) { return !g_object_get_data(G_OBJECT(one.get()), Over); });
 }
 
 bool PageWays::isAwaited() const {

@@ -491,11 +491,11 @@ TEST_F(WebViews, SongsTappedOneAfterTheOtherArriveHoweverBusyThePlayerIs) {
 
 // The engine would end what the page still asks for when it goes anywhere.
 TEST_F(WebViews, ASongForWhichThePageAsksItsServerComesThoughTheNextTapIsFaster) {
-    server.answer("/where", {.silent = true});
+    server.answer("/where", {.body = "song0", .holdAfter = 1});
     for (const std::string number : {"0", "1"})
         server.answer("/song" + number, song(number + ".mp3"));
     page("/", "<style>body { margin: 0 } a { display: block; height: 40px }</style>"
-              "<a onclick=\"fetch('where').then(() => location = 'song0')\">song</a>"
+              "<a onclick=\"fetch('where').then(all => all.text()).then(song => location = song)\">song</a>"
               "<a onclick=\"location = 'song1'\">song</a>");
     load("/");
     hand.tap({20, 60});
