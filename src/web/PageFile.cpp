@@ -42,7 +42,12 @@ void PageFile::begin(WebKitDownload *download) {
             return TRUE;
         });
     on(
-        download, "failed", this, [](WebKitDownload *, GError *, PageFile *file) { file->end("broken"); });
+        download, "failed", this,
+        [](WebKitDownload *, GError *error, PageFile *file) {
+            const bool isDisk =
+                g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_DESTINATION);
+            file->end(isDisk ? "unwritten" : "broken");
+        });
     on(download, "finished", this, [](WebKitDownload *, PageFile *file) { file->end("whole"); });
 }
 
@@ -63,7 +68,8 @@ void PageFile::write() {
         return;
     std::error_code failed; // then the engine tells
     std::filesystem::create_directories(std::filesystem::path(path_).parent_path(), failed);
-    std::ofstream(path_).close();
+    if (!std::ofstream(path_))
+        return tell("unwritten");                  // the engine wouldn't
     std::filesystem::remove(growingLink_, failed); // after a power cut it still leads to another song
     std::filesystem::create_symlink(path_, growingLink_, failed);
     char *address = g_filename_to_uri(link_.c_str(), nullptr, nullptr);

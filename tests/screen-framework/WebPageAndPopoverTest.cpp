@@ -226,6 +226,19 @@ TEST_F(WebPageScreen, ATappedSongComesThoughThePageIsClosedBeforeItsServerAnswer
     EXPECT_TRUE(until([&] { return arrived().size() == 1; }));
 }
 
+TEST_F(WebPageScreen, ASongThatCannotBeWrittenSaysSo) {
+    ASSERT_TRUE(QDir().mkpath(library::downloadDirectory() + "/-1_Song - Anna.mp3tmp/in its place"));
+    server.answer("/Anna-Song.mp3",
+                  {.body = std::string(200000, 'a'), .headers = {{"Content-Type", "audio/mpeg"}}});
+    open("Anna-Song.mp3");
+    tapLink();
+    ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));
+    const auto song = downloads()[0];
+    EXPECT_TRUE(until([&] { return song->state == DownloadState::Failed; }));
+    EXPECT_EQ(song->errorCodeForFail(), DownloadFailure::NotWritten);
+    EXPECT_EQ(server.requests().size(), 2U); // it isn't asked for again
+}
+
 TEST_F(WebPageScreen, ASongThatWasRefusedComesWhenItIsTappedAgainAfterALogIn) {
     const auto sound = readFile(testAudioPath("mp3-320-48000.mp3"));
     server.answer("/Anna-Song.mp3", {.status = 403});

@@ -30,6 +30,8 @@ void PageFile::hear(const QStringList &words) {
         answer_.fileSize = answer_.bytesRead;
     if (answer_.status >= Refusing)
         answer_.error = HttpError::NotDownloaded;
+    else if (news == u"unwritten")
+        answer_.error = HttpError::File;
     else if (news != u"comes" && news != u"whole")
         answer_.error = HttpError::Connection;
     heard_(answer_);
