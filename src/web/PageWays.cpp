@@ -70,16 +70,14 @@ std::optional<PageWays::Way> PageWays::nextWay(WebKitNavigationAction *action) {
                site = siteOf(address, referrer);
     const bool isTrusted = !distrusted_.contains(site);
     const bool isRedirect = webkit_navigation_action_is_redirect(action);
-    const bool isClick =
-        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
-    const bool isLink = isClick && webkit_navigation_action_get_mouse_button(action); // by no script
-    const bool isMeant = isClick || webkit_navigation_action_is_user_gesture(action) ||
-                         (!isRedirect && siteOf(address) == site); // and no advertisement that is due
+    const bool isLink = // by no script
+        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED &&
+        webkit_navigation_action_get_mouse_button(action);
     Way way{.document = site.empty() && isTrusted ? lastDocument_ : documentOf(site),
             .address = address,
             .referrer = referrer,
             .isLink = isLink,
-            .isForPage = !isLink && !(isTrusted && isMeant),
+            .isForPage = !isLink && !isTrusted,
             .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
             .isAsked = isRedirect,
             .begun = g_get_monotonic_time()};

@@ -449,10 +449,13 @@ TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
     const std::string take =
         "const take = href => Object.assign(document.createElement('a'), {href, download: ''})"
         ".click(); const later = work => setTimeout(work, 1500);";
-    for (const std::string script :
-         {"fetch('/').then(() => take('song'))", "later(() => location = 'song')",
-          "const opened = window.open(); later(() => opened.location = 'song')",
-          "later(() => { for (let file = 0; file < 5; ++file) setTimeout(take, 100 * file, 'song'); })"}) {
+    const std::string scripts[] = {
+        "fetch('/').then(() => take('song'))", "later(() => location = 'song')",
+        "later(() => document.body.appendChild(document.createElement('iframe')).src = '" +
+            elsewhere("song") + "')",
+        "const opened = window.open(); later(() => opened.location = 'song')",
+        "later(() => { for (let file = 0; file < 5; ++file) setTimeout(take, 100 * file, 'song'); })"};
+    for (const auto &script : scripts) {
         page("/", "<button style='width:300px;height:60px' onclick=\"" + script + "\">song</button><script>" +
                       take + "</script>");
         server.answer("/song", song("Morning.mp3"));
