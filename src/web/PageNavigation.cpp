@@ -110,7 +110,8 @@ void PageNavigation::ended(const std::string &reason) {
 bool PageNavigation::staysInPage(WebKitNavigationAction *action) const {
     const auto address = addressOf(action), page = textOf(webkit_web_view_get_uri(view_.web()));
     const auto part = address.find('#');
-    return part != std::string::npos && address.substr(0, part) == page.substr(0, page.find('#')) &&
+    return part != std::string::npos && !webkit_navigation_action_is_redirect(action) &&
+           address.substr(0, part) == page.substr(0, page.find('#')) &&
            webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_FORM_SUBMITTED;
 }
 
@@ -303,7 +304,8 @@ void PageNavigation::loadFailed(const std::string &address, const GError *error)
 void PageNavigation::look() {
     const auto longAgo = g_get_monotonic_time() - G_USEC_PER_SEC;
     for (auto &way : ways_.end([=](const Way &other) {
-             return !other.beside && !other.isAsked && other.begun && other.begun < longAgo;
+             return !other.beside && !other.isAsked && other.canRepeat && other.begun &&
+                    other.begun < longAgo;
          }))
         lookBeside(std::move(way));
     hand_.goOn();
