@@ -111,7 +111,7 @@ TEST_F(Listening, AnOnlineListComesBackAfterARestart) {
     QDir().mkpath(LastPlaybackLocation::onlinePlayListPath()); // no file can be written there
     OnlinePlayList::shared().play(songs, charts);
     ASSERT_TRUE(RunLoop::settle());
-    EXPECT_TRUE(location.listCategory.isEmpty());
+    EXPECT_TRUE(location.listTitle.isEmpty());
     QDir().rmdir(LastPlaybackLocation::onlinePlayListPath());
 
     player().setPlayerList(nullptr, {});
