@@ -629,4 +629,40 @@ TEST(Shuffle, RemembersSongsWhateverTheirPlaces) {
     }
 }
 
+// As the service may send its lists.
+TEST(Shuffle, OfSongsThatAreTwiceInTheirListGoesOn) {
+    QList<MediaItemPtr> songs;
+    for (int id = 1; id <= 3; ++id) {
+        songs.append(std::make_shared<MediaItem>());
+        songs.last()->setSongId(id);
+    }
+    for (const int count : {1, 2, 3}) {
+        PlaybackCollection queue;
+        queue.setPlayItems(songs.first(count) + songs.first(count));
+        queue.setRepeatMode(RepeatMode::Shuffle);
+        QSet<MediaItemPtr> heard;
+        for (int step = 0; step < 20 * count; ++step) {
+            queue.setCurMediaItemByDir(Direction::Next, false);
+            heard.insert(queue.curMediaItem());
+        }
+        EXPECT_EQ(heard.size(), count);
+    }
+}
+
+TEST(Shuffle, GoesBackPastASongThatWasChosenAgain) {
+    const auto record = [](int id) {
+        const auto item = std::make_shared<MediaItem>();
+        item->setSongId(id);
+        return item;
+    };
+    PlaybackCollection queue;
+    queue.setPlayItems({record(1), record(2), record(3)});
+    queue.setRepeatMode(RepeatMode::Shuffle);
+    queue.setCurMediaItem(record(1));
+    queue.setCurMediaItem(record(2));
+    queue.setCurMediaItem(record(2)); // its row in a list that was read anew
+    queue.setCurMediaItemByDir(Direction::Previous, true);
+    EXPECT_EQ(queue.curMediaItem()->songId(), 1);
+}
+
 } // namespace

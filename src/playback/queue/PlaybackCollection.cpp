@@ -66,12 +66,12 @@ void PlaybackCollection::setRepeatMode(RepeatMode mode) {
 void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {
     if (item == curMediaItem_)
         return;
-    leave(curMediaItem_);
     stoodFor_.clear();
-    curMediaItem_ = item;
+    const MediaItemPtr left = std::exchange(curMediaItem_, item);
     place_ = indexOf(*item);
     isInList_ = place_ >= 0;
     hear(*item);
+    leave(left);
 }
 
 void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
@@ -150,7 +150,7 @@ void PlaybackCollection::hear(const MediaItem &item) {
 }
 
 void PlaybackCollection::leave(const MediaItemPtr &item) {
-    if (item)
+    if (item && keyOf(*item) != keyOf(*curMediaItem_))
         left_.append(item);
 }
 
@@ -163,12 +163,15 @@ int PlaybackCollection::takeLeftIndex() {
 
 int PlaybackCollection::takeShuffledIndex() {
     // The end of one pass shouldn't come again at the beginning of the next.
-    const int longAgo = std::max(heardCount_ - static_cast<int>(items_.size()) / 2, 0);
+    int longAgo = std::max(heardCount_ - static_cast<int>(items_.size()) / 2, 0);
     for (const int count : {std::min(longAgo, countBeforePass_), countBeforePass_})
         if (const int index = anyIndexHeardUpTo(count); index >= 0)
             return index;
     countBeforePass_ = heardCount_;
-    return anyIndexHeardUpTo(longAgo);
+    int index = anyIndexHeardUpTo(longAgo);
+    while (index < 0) // songs that are in the list several times are fewer than its places
+        index = anyIndexHeardUpTo(++longAgo);
+    return index;
 }
 
 int PlaybackCollection::anyIndexHeardUpTo(int count) {
