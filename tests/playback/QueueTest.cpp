@@ -234,6 +234,9 @@ TEST_F(Queue, IsBackWithTheDisk) {
     library().addNewMediaItem(song(0, "aa"));
     settle();
     EXPECT_EQ(titles(), QStringList("aa"));
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Prepared); // and on show
+    EXPECT_EQ(player.currentMediaItem()->title(), "aa");
 }
 
 TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {

@@ -140,6 +140,8 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
             playList_ = all.list;
         playCollection_.updatePlayItems(all.songs);
     }
+    if (!currentMediaItem()) // the first ones after there were none
+        preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
