@@ -208,21 +208,32 @@ TEST_F(Player, GoesOnWithTheLastListAfterTheSoundOfTheSplash) {
     };
     const std::function<void()> ends[] = {[&] { engine->ends(); }, [&] { engine->fails(RaKErrNotSupported); },
                                           [&] { player.pause(); }, [&] { player.playNext(); }};
-    for (const auto &end : ends) {
-        const MediaItemPtr sound = song(SplashSoundId, "splash");
+    const MediaItemPtr sound = song(SplashSoundId, "splash");
+    const auto begin = [&] {
         player.setPlayerList(nullptr, {sound});
-        player.setRepeatMode(RepeatMode::Once);
         player.playMediaItem(sound);
         settle();
         Notices::NetChanged.post();
         prepare();
         EXPECT_EQ(returns, 0);
-        end();
-        settle();
-        EXPECT_EQ(std::exchange(returns, 0), 1);
-        EXPECT_EQ(player.repeatMode(), RepeatMode::List);
-        EXPECT_FALSE(player.isPlaying());
+    };
+    for (const RepeatMode mode : {RepeatMode::One, RepeatMode::Once, RepeatMode::Shuffle, RepeatMode::List}) {
+        player.setRepeatMode(mode);
+        for (const auto &end : ends) {
+            begin();
+            end();
+            settle();
+            EXPECT_EQ(std::exchange(returns, 0), 1);
+            EXPECT_FALSE(player.isPlaying());
+        }
     }
+    begin();
+    player.playMediaItemWithoutPlayingList(a); // from a link
+    prepare();
+    EXPECT_EQ(returns, 0);
+    engine->ends();
+    settle();
+    EXPECT_EQ(returns, 1);
     playbackServices() = {};
 }
 

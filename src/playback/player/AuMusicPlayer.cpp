@@ -19,7 +19,7 @@ AuMusicPlayer::AuMusicPlayer()
           [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); }) {}
 
 AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(createEngine) {
-    restoreRepeatMode();
+    setRepeatMode(static_cast<RepeatMode>(RaSetting::currentSettings().repeatMode()));
     observations_.push_back(
         Notices::PlayerNotifdEdaru.observe([this](const auto &event) { PlayerNotifdEdaru(event); }));
     observations_.push_back(
@@ -53,10 +53,6 @@ void AuMusicPlayer::renumber(const QList<MediaItemPtr> &songs, const QList<std::
 
 AuMusicPlayer::~AuMusicPlayer() {
     player_.stop();
-}
-
-void AuMusicPlayer::restoreRepeatMode() {
-    playCollection_.setRepeatMode(static_cast<RepeatMode>(RaSetting::currentSettings().repeatMode()));
 }
 
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {

@@ -54,7 +54,6 @@ public:
 
     [[nodiscard]] RepeatMode repeatMode() const { return playCollection_.repeatMode(); }
     void setRepeatMode(RepeatMode mode) { playCollection_.setRepeatMode(mode); }
-    void restoreRepeatMode(); // from the settings
     void setBalanceChannel(float balance) { player_.setBalanceChannel(balance); }
 
     [[nodiscard]] PlaybackStatus playbackStatus() const { return status_; }

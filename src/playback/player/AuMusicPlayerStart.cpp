@@ -203,8 +203,6 @@ void AuMusicPlayer::passOver() {
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {
-    if (!isSplashSound(currentMediaItem()) || status_ == Opening || status_ == Playing)
-        return;
-    restoreRepeatMode();
-    playbackServices().gotoSongsListPlayedRecently();
+    if (isSplashSound(currentMediaItem()) && status_ != Opening && status_ != Playing)
+        playbackServices().gotoSongsListPlayedRecently();
 }

@@ -122,7 +122,6 @@ bool SplashController::playSplashAudio() {
     sound->setFilePath(splashAudioFilePath());
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     player.setPlayerList(nullptr, {sound});
-    player.setRepeatMode(RepeatMode::Once);
     player.playMediaItem(sound);
     return true;
 }
