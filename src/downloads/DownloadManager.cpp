@@ -62,7 +62,7 @@ bool DownloadManager::addRequest(const RequestInfoPtr &task) {
     task->priority = priority_;
     tasks_.append(task);
     tasksByIdentity_.insert(task->requestInfoID(), task);
-    archiveSoon();
+    settleSoon();
     return true;
 }
 
@@ -79,23 +79,18 @@ void DownloadManager::takeFreeName(RequestInfo &task) const {
 }
 
 void DownloadManager::pauseRequest(const RequestInfo &task) {
-    const auto self = shared_from_this();
-    const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored)
-        return;
-    cancelRequest(*stored);
-    setDownloadState(stored, Paused);
-    beginNext();
+    if (const auto stored = requestInfoWithID(task.requestInfoID())) {
+        cancelRequest(*stored);
+        setDownloadState(stored, Paused);
+    }
 }
 
 bool DownloadManager::resumeRequest(const RequestInfo &task) {
     const auto stored = requestInfoWithID(task.requestInfoID());
     if (!stored || transfers_.contains(stored->requestInfoID()))
         return false;
-    const auto self = shared_from_this();
     servers_.erase(stored->server());
     beginAnew(stored);
-    beginNext();
     return true;
 }
 
@@ -107,10 +102,8 @@ void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo 
 }
 
 void DownloadManager::stopRequest(const QString &identity) {
-    const auto self = shared_from_this();
     if (const auto stored = requestInfoWithID(identity))
         remove(stored);
-    beginNext();
 }
 
 void DownloadManager::requestOpration(const RequestInfoPtr &task) {
@@ -149,7 +142,6 @@ void DownloadManager::pause() {
         cancelRequest(*task);
         setDownloadState(task, Paused);
     }
-    beginNext();
 }
 
 bool DownloadManager::resume() {
@@ -158,8 +150,7 @@ bool DownloadManager::resume() {
     for (const auto all = tasks_; const auto &task : all)
         if (!transfers_.contains(task->requestInfoID()))
             beginAnew(task);
-    beginNext();
-    return isBusy();
+    return start();
 }
 
 // Connections of the old network may hang for long.
@@ -236,7 +227,6 @@ void DownloadManager::stop() {
     const auto self = shared_from_this();
     for (const auto all = tasks_; const auto &task : all)
         remove(task);
-    beginNext();
 }
 
 void DownloadManager::remove(const RequestInfoPtr &task) {
@@ -256,7 +246,7 @@ void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState s
     task->state = state;
     tasksByIdentity_.remove(task->requestInfoID());
     tasks_.removeOne(task);
-    archiveSoon();
+    settleSoon();
     updateDownloadProgress(state == Finished ? archivedWhileHeld(*task) : task->copy());
 }
 
@@ -265,7 +255,7 @@ void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState
     if (state == Started || state == Receiving)
         archiveLater();
     else
-        archiveSoon();
+        settleSoon();
     updateDownloadProgress(task);
 }
 
@@ -274,7 +264,7 @@ RequestInfoPtr DownloadManager::archivedWhileHeld(const RequestInfo &task) {
     unstored_.append(archived);
     const Deferred<> letGo(weak(this), [this, archived] {
         unstored_.removeOne(archived);
-        archiveSoon();
+        settleSoon();
     });
     const auto copy = task.copy();
     return {copy.get(), [copy, letGo](RequestInfo *) { RunLoop::onMain(letGo); }};
@@ -328,7 +318,6 @@ QString DownloadManager::requestKeyWithDownloadPriority() const {
 
 DispatchQueue::Work DownloadManager::archiving() {
     archiveTimer_.cancel();
-    isArchiveDue_ = false;
     if (priority_ == NoPriority)
         return [] {};
     QVariantList copies;
@@ -346,10 +335,14 @@ void DownloadManager::asynToArchiveToFile() {
     archiveQueue_.async(archiving());
 }
 
-// A batch of changes is stored once.
-void DownloadManager::archiveSoon() {
-    if (!std::exchange(isArchiveDue_, true))
-        RunLoop::onMain({weak(this), [this] { asynToArchiveToFile(); }});
+// Once for a batch of changes: it is stored, and what has its turn now begins.
+void DownloadManager::settleSoon() {
+    if (!std::exchange(isSettlingDue_, true))
+        RunLoop::onMain({weak(this), [this] {
+                             isSettlingDue_ = false;
+                             asynToArchiveToFile();
+                             beginNext();
+                         }});
 }
 
 void DownloadManager::archiveLater() {

@@ -105,13 +105,12 @@ private:
     void lookThrough(const RequestInfoPtr &task, HttpRequest &request);
     void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
     void fileMoved(const RequestInfoPtr &task, const QString &place);
-    void didNotCome(const RequestInfoPtr &task);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
     void discardPartialFile(RequestInfo &task) const;
 
     [[nodiscard]] QString requestKeyWithDownloadPriority() const;
     [[nodiscard]] DispatchQueue::Work archiving();
-    void archiveSoon();
+    void settleSoon();
     void archiveLater();
 
     const int priority_;
@@ -133,11 +132,11 @@ private:
     };
     std::map<QString, Server> servers_; // those from which something didn't come, and no file since
     int mostAtOnce_ = 1;
-    bool runs_ = true, wasBusy_ = false;
+    bool runs_ = false, wasBusy_ = false;
     HttpQueue downloadQueue_{std::numeric_limits<int>::max()}; // whose turn it is was decided before
     QList<DownloadDelegate> delegates_;
 
     const DispatchQueue archiveQueue_ = DispatchQueue::serial(QStringLiteral("downloads"));
     Timer archiveTimer_;
-    bool isArchiveDue_ = false;
+    bool isSettlingDue_ = false;
 };

@@ -94,7 +94,7 @@ void DownloadManager::begin(const RequestInfoPtr &task) {
     if (const auto file = std::exchange(task->incoming, nullptr))
         receive(request, file);
     else if (!request->start(downloadQueue_))
-        return didNotCome(task);
+        return waitForServer(task);
     setDownloadState(task, Started);
     if (isDoubtful)
         tellOfSilence(task);
@@ -141,9 +141,9 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
     setProgress(*task, request.answer().fileSize);
     if (task->downloadedFileSize >= task->fileSize)
-        return lookThrough(task, request);
-    didNotCome(task);
-    beginNext();
+        lookThrough(task, request);
+    else
+        waitForServer(task);
 }
 
 // An answer can be whole without the file being so: a doubt costs one more try, which brings what is still
@@ -162,12 +162,11 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
         if (!failure)
             return putInPlace(task, *writer);
         if (task->downloadedFileSize != task->doubtedFileSize) {
-            didNotCome(task);
+            waitForServer(task);
         } else {
             discardPartialFile(*task);
             fail(task, *failure);
         }
-        beginNext();
     };
     DispatchQueue::global().async(look, {weak(this), looked});
 }
@@ -186,33 +185,28 @@ void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &reques
 }
 
 void DownloadManager::fileMoved(const RequestInfoPtr &task, const QString &place) {
-    const auto self = shared_from_this();
     const bool isDeleted = requestInfoWithID(task->requestInfoID()) != task;
     if (isDeleted && !place.isNull())
         return needsFreeName(*task) ? DownloadedFiles::remove(place) : DownloadedFiles::takeBack(place);
     if (isDeleted)
         return;
-    if (place.isNull()) {
-        fail(task, DownloadFailure::NotWritten);
-        return beginNext();
-    }
+    if (place.isNull())
+        return fail(task, DownloadFailure::NotWritten);
     cancelRequest(*task);
     DownloadedFiles::remove(tempDownloadingFold(task->fileName())); // it may have been begun anew meanwhile
     task->setFileName(QFileInfo(place).fileName());
     servers_.erase(task->server());
     removeFromList(task, Finished);
-    beginNext();
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
-    const auto self = shared_from_this();
     const auto &answer = request.answer();
     if (answer.fileSize >= 0)
         setProgress(*task, answer.fileSize);
     switch (answer.error) {
     case HttpError::Connection:
     case HttpError::TimedOut:
-        didNotCome(task);
+        waitForServer(task);
         break;
     case HttpError::File: // on a full disk the library and the settings need the room more
     case HttpError::AuthenticationNeeded:
@@ -222,15 +216,14 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
         break;
     default:
         if (isOutOfOrder(answer.status))
-            didNotCome(task);
+            waitForServer(task);
         else
             fail(task);
     }
-    beginNext();
 }
 
 // It waits until its server is asked again. What has come further than the last time goes on at once.
-void DownloadManager::didNotCome(const RequestInfoPtr &task) {
+void DownloadManager::waitForServer(const RequestInfoPtr &task) {
     transfers_.erase(task->requestInfoID());
     const qint64 size = task->downloadedFileSize, before = std::exchange(task->doubtedFileSize, size);
     if (size > before && (before == 0 || size >= before + WorthGoingOn))
@@ -249,11 +242,6 @@ void DownloadManager::didNotCome(const RequestInfoPtr &task) {
     }
     wait(task);
     tellOfSilence(task);
-}
-
-void DownloadManager::waitForServer(const RequestInfoPtr &task) {
-    didNotCome(task);
-    beginNext();
 }
 
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {

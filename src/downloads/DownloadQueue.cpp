@@ -36,7 +36,6 @@ DownloadQueue::DownloadQueue() {
         const auto made = std::make_shared<DownloadManager>(static_cast<int>(priority),
                                                             priority == User ? library::downloadDirectory()
                                                                              : offlineCopiesDirectory());
-        made->suspend();
         made->busyChanged = {lifetime_, [this] { arrange(); }};
         managers_.at(static_cast<std::size_t>(priority)) = made;
     }
@@ -154,24 +153,19 @@ void DownloadQueue::pauseRequest(const RequestInfo &task, Which priority) {
     manager(priority).pauseRequest(task);
 }
 
-// These go from the last, or the end of each would begin the next.
 void DownloadQueue::pauseArrayRequest(const Tasks &tasks, Which priority) {
-    DownloadManager &list = manager(priority);
-    for (auto task = tasks.rbegin(); task != tasks.rend(); ++task)
-        list.pauseRequest(**task);
+    for (const auto &task : tasks)
+        pauseRequest(*task, priority);
 }
 
 void DownloadQueue::stopArrayRequest(const Tasks &tasks, Which priority) {
-    QStringList identities;
     for (const auto &task : tasks)
-        identities.append(task->requestInfoID());
-    stopArrayRequestWithSongID(identities, priority);
+        stopRequest(*task, priority);
 }
 
 void DownloadQueue::stopArrayRequestWithSongID(const QStringList &identities, Which priority) {
-    DownloadManager &list = manager(priority);
-    for (auto identity = identities.rbegin(); identity != identities.rend(); ++identity)
-        list.stopRequest(*identity);
+    for (const QString &identity : identities)
+        stopRequestWithSongID(identity, priority);
 }
 
 void DownloadQueue::stopRequest(const RequestInfo &task, Which priority) {

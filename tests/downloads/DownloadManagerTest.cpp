@@ -319,6 +319,7 @@ TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
     manager->requestOpration(file->copy());
     EXPECT_EQ(file->state, Paused);
     EXPECT_FALSE(manager->isBusy());
+    RunLoop::runPending();
     EXPECT_EQ(changes, 2);
     manager->requestOpration(file->copy());
     ASSERT_TRUE(await([&] { return file->downloadedFileSize == 40000; }));
