@@ -106,7 +106,7 @@ void DownloadManager::lookAfter(const RequestInfoPtr &task) {
     Transfer &transfer = transfers_.at(task->requestInfoID());
     const qint64 before = std::exchange(transfer.bytes, task->downloadedFileSize);
     const bool isSilent = transfer.bytes < before + WorthGoingOn;
-    if (!std::exchange(transfer.letsOthersBegin, isSilent) && isSilent)
+    if (!std::exchange(transfer.letsOthersBegin, isSilent) && task->state == Started)
         tellOfSilence(task);
     beginNext();
 }

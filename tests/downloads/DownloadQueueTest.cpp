@@ -408,6 +408,19 @@ TEST_F(Downloads, ThatDripLetOthersGoOnBesideThem) {
     }
 }
 
+// Elsewhere what has come may count for nothing.
+TEST_F(Downloads, ThatStopInTheirMiddleStayAtTheirServer) {
+    service.setTrouble(Trouble::Stalling, "/files/");
+    ASSERT_TRUE(awaitHalf(download(1001)));
+    for (int look = 0; look < 3; ++look) {
+        clock.advance(3s);
+        RunLoop::settle();
+    }
+    letGo();
+    expectStored(1001, original(1001));
+    EXPECT_THAT(service.calls("/v2/"), IsEmpty()); // for another address
+}
+
 TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
     service.setTrouble(Trouble::HangingUp, "/files/");
     storage().startAutoDownload(QList{song(1001)}, list(1));
