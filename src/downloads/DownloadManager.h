@@ -48,7 +48,7 @@ public:
     [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
     [[nodiscard]] bool isBusy() const; // with a file that comes, or may come soon
 
-    // One task. It begins after a call of start.
+    // One task. It begins in its turn, once the list runs.
     bool addRequest(const RequestInfoPtr &task); // false when the list has it already
     void pauseRequest(const RequestInfo &task);
     bool resumeRequest(const RequestInfo &task);      // false while it runs, and when it isn't listed
