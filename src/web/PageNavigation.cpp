@@ -85,7 +85,7 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
         for (auto &way : ways_.end([](const Way &other) { return !other.beside && other.file.empty(); }))
-            if (way.begun)
+            if (way.begun && way.canRepeat)
                 lookBeside(std::move(way));
         ways_.leave();
         std::erase_if(windows_, [this](const auto &window) { return !ways_.find(window.get()); });
