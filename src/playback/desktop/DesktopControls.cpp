@@ -62,8 +62,16 @@ void DesktopControls::itemChanged(const MediaItemPtr &item) {
     // The picture is in the song's file: that may take a while.
     reading_ = {};
     picture_ = {};
-    DispatchQueue::global().async([item] { return item->artwork(); },
-                                  {reading_, [this](const QImage &picture) { imageSet(picture); }});
+    DispatchQueue::global().async(
+        [item] {
+            constexpr int LongestSide = 512; // the desktop gets it from the main thread
+            const QImage picture = item->artwork();
+            return std::max(picture.width(), picture.height()) > LongestSide
+                       ? picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio,
+                                        Qt::SmoothTransformation)
+                       : picture;
+        },
+        {reading_, [this](const QImage &picture) { imageSet(picture); }});
 }
 
 void DesktopControls::infoSet(const NowPlayingInfo &info) {
