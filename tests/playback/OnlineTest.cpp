@@ -384,7 +384,6 @@ TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
 }
 
 TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
-    other->setStartPlayWithSeek(true);
     other->setStartPlayAtTime(42);
     player.setPlayerList(nullptr, {other, song});
     player.playNext();

@@ -380,7 +380,7 @@ TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
     const auto storedPlace = [] {
         LastPlaybackLocation::releasesharedInstance();
         const auto last = lastPlayed();
-        return last ? std::pair(last->song->title(), last->song->startPlayAtTime().value_or(-1))
+        return last ? std::pair(last->song->title(), last->song->startPlayAtTime())
                     : std::pair(QString(), -1.0F);
     };
     player.playDefaultSong();

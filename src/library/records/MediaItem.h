@@ -88,11 +88,9 @@ public:
     void updateMediaItemWithOnlineMusicInfo(const OnlineMusicInfoModel &song);
     [[nodiscard]] static int secondsFromString(const QString &minutesAndSeconds); // "03:25"
 
-    // Where the player's next start of the song begins, in seconds; absent: at its beginning.
-    [[nodiscard]] std::optional<float> startPlayAtTime() const noexcept { return startPlayAtTime_; }
-    [[nodiscard]] bool startPlayWithSeek() const noexcept { return startPlayWithSeek_; }
-    void setStartPlayAtTime(std::optional<float> seconds) noexcept { startPlayAtTime_ = seconds; }
-    void setStartPlayWithSeek(bool seek) noexcept { startPlayWithSeek_ = seek; }
+    // Where the player's next start of the song begins, in seconds.
+    [[nodiscard]] float startPlayAtTime() const noexcept { return startPlayAtTime_; }
+    void setStartPlayAtTime(float seconds) noexcept { startPlayAtTime_ = seconds; }
 
     [[nodiscard]] bool isMusicFromNetwork() const noexcept { return locationType_ == LocationType::Online; }
     [[nodiscard]] bool isUUIdFolderLocated() const noexcept; // a file below the application's home
@@ -155,7 +153,6 @@ private:
     QList<OnlineMusicUrlInfoModel> downloadUrls_;
     QList<OnlineMusicUrlInfoModel> auditionUrls_;
     std::optional<qint64> persistentID_;
-    std::optional<float> startPlayAtTime_;
     qint64 size_ = 0;
     int songId_ = 0;
     int beginPos_ = 0;
@@ -165,9 +162,9 @@ private:
     int rating_ = 0;
     int realBitrate_ = 0;
     int track_ = 0;
+    float startPlayAtTime_ = 0;
     LocationType locationType_ = LocationType::MediaLibrary;
     bool addressIsFile_ = false;
     bool embededPicExist_ = false;
     bool hasMV_ = false;
-    bool startPlayWithSeek_ = false;
 };

@@ -90,7 +90,6 @@ void AuMusicPlayer::play() {
     const MediaItemPtr item = currentMediaItem();
     const bool isHeldBack = status_ == Prepared && currentSource_ == 0;
     if (item && (isHeldBack || status_ == Failed || hasDeclinedCellular_)) {
-        item->setStartPlayWithSeek(true);
         item->setStartPlayAtTime(static_cast<float>(currentTime()));
         choose(item);
     } else if (status_ == Idle && playCollection_.itemCount() > 0) {

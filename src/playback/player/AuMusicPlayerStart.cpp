@@ -14,10 +14,8 @@ namespace {
 
 // Where the record's next start begins. That holds once, whatever becomes of this start.
 Milliseconds takeStartPosition(MediaItem &item) {
-    const std::chrono::seconds position(
-        item.startPlayWithSeek() ? static_cast<qint64>(item.startPlayAtTime().value_or(0)) : 0);
-    item.setStartPlayWithSeek(false);
-    item.setStartPlayAtTime(std::nullopt);
+    const std::chrono::seconds position(static_cast<qint64>(item.startPlayAtTime()));
+    item.setStartPlayAtTime(0);
     const bool isWithin = item.duration() == 0 || position.count() < item.duration();
     return isWithin ? position : Milliseconds();
 }
@@ -35,7 +33,6 @@ void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds
     if (!item)
         return;
     wish_ = Wish::Wait;
-    item->setStartPlayWithSeek(true);
     item->setStartPlayAtTime(seconds);
     choose(item);
 }

@@ -128,7 +128,6 @@ LastPlayed lastPlayedList() {
     if (last.song->songId() == 0 && !last.songs.contains(last.song))
         last.songs.append(last.song);
     const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
-    last.song->setStartPlayWithSeek(true);
     last.song->setStartPlayAtTime(static_cast<float>(remembersTime ? location.progress : 0));
     return last;
 }

@@ -135,7 +135,7 @@ void AppDelegate::gotoSongsListPlayedRecently() {
         return;
     player.setPlayerList(last.list, last.songs);
     if (last.song)
-        player.preparePlayMediaItem(last.song, last.song->startPlayAtTime().value_or(0));
+        player.preparePlayMediaItem(last.song, last.song->startPlayAtTime());
 }
 
 void AppDelegate::executeDelayedLanunching() {
