@@ -10,6 +10,8 @@
 #include "playback/PlaybackServices.h"
 #include "playback/online/AuditionFetcher.h"
 
+#include <QHash>
+
 using namespace std::chrono_literals;
 using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;

@@ -11,8 +11,8 @@
 #include "playback/proxy/RaCompositeMusicPlayer.h"
 #include "playback/queue/PlaybackCollection.h"
 
-#include <QHash>
 #include <deque>
+#include <map>
 #include <optional>
 
 // The one player of the application: every screen that plays, pauses, seeks or shows the song goes through
@@ -206,7 +206,7 @@ private:
 
     // Events arrive late: each carries the number of the start it is about, and only the newest start counts.
     quint32 currentSource_ = 0; // 0: none
-    QHash<quint32, MediaItemPtr> startedItems_;
+    std::map<quint32, MediaItemPtr> startedItems_;
 
     std::deque<Step> steps_;
     Timer stepping_;

@@ -40,10 +40,7 @@ bool AuMusicPlayer::Failure::isFaultOfTheWay() const {
 
 void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
     statistics_.take(event, player_);
-    const MediaItemPtr item = startedItems_.value(event.source);
-    startedItems_.removeIf([&](const auto &started) { return started.key() < event.source; });
-    if (!item)
-        return;
+    const MediaItemPtr item = startedItems_[event.source];
     if (event.iMsg == Event::PlayClosed)
         processWhenClose(item, event);
     if (event.iMsg == Event::CacheCompleted)
@@ -94,6 +91,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 }
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
+    startedItems_.erase(startedItems_.begin(), startedItems_.find(currentSource_)); // those are closed
     endSilence();
     isPartOfFile_ = isPartOfFile(*item, playCollection_.items());
     if (isPartOfFile_) {
@@ -160,10 +158,8 @@ void AuMusicPlayer::processWhenCacheDone(const MediaItemPtr &item) {
 // The cache file belongs to the newest start of a song.
 bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const {
     return std::any_of(
-        startedItems_.keyValueBegin(), startedItems_.keyValueEnd(),
-        [&](const auto &started) {
-            return started.first > source && started.second->onlineSongId() == item.onlineSongId();
-        });
+        startedItems_.upper_bound(source), startedItems_.end(),
+        [&](const auto &started) { return started.second->onlineSongId() == item.onlineSongId(); });
 }
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {

@@ -78,7 +78,7 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
     currentSource_ = player_.playWithUrl(address);
     if (playerProgress_.count() > 0)
         player_.setPosition(playerProgress_);
-    startedItems_.insert(currentSource_, item);
+    startedItems_[currentSource_] = item;
     status_ = Opening;
     if (item->isMusicFromNetwork() && playList_)
         statistics_.opens(currentSource_,
