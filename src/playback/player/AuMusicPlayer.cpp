@@ -183,14 +183,13 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
 }
 
 // A song that was heard is as good as another that has ended: the list goes on after it.
-bool AuMusicPlayer::noteWhatWasHeard() {
+void AuMusicPlayer::noteWhatWasHeard() {
     if (!isBegun_ || std::chrono::abs(progress() - heardUpTo_) < 1s)
-        return false;
+        return;
     heardUpTo_ = progress();
     cameWith_ = Step{Direction::Next, false, false};
     forgetFailures();
     endSilence();
-    return true;
 }
 
 double AuMusicPlayer::currentTime() {

@@ -90,7 +90,7 @@ private:
     void begin();
     void close();
     Milliseconds progress();
-    bool noteWhatWasHeard(); // true when there was something
+    void noteWhatWasHeard();
 
     // Songs that come from the network
     [[nodiscard]] static bool mindsNetwork();

@@ -23,7 +23,7 @@ bool isPartOfFile(const MediaItem &item, const QList<MediaItemPtr> &queue) {
     const auto beginsWithinFile = [&](const MediaItemPtr &other) {
         return other->beginPos() > 0 && other->contentOfURL() == item.contentOfURL();
     };
-    return item.beginPos() > 0 || std::ranges::any_of(queue, beginsWithinFile) ||
+    return std::ranges::any_of(queue, beginsWithinFile) ||
            ListManager::sharedListManager().isTrackOfSheet(item.songId());
 }
 

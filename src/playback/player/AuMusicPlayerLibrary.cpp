@@ -85,7 +85,7 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     constexpr unsigned OfOneList =
         KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved | KListMayBeChangeListCleared;
     if (changes & OfOneList) {
-        if (const auto list = object.value<ListPtr>(); list && list->listid == playList_->listid)
+        if (object.value<ListPtr>()->listid == playList_->listid)
             reloadPlaybackCollection(LongestMove);
     } else if (subtype == ListChangeSubtype::ListDeleted) {
         // The list won't come back after a restart, but its song shall.

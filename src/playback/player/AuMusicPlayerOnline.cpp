@@ -166,8 +166,9 @@ void AuMusicPlayer::awaitSound() {
 
 void AuMusicPlayer::tryAgain() {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || noteWhatWasHeard())
+    if (!item)
         return;
+    noteWhatWasHeard();
     if (const auto other = isLate() && !isOpenedAnew_ ? songToHearMeanwhile() : nullptr)
         hearMeanwhile(other);
     else if (isComing())
