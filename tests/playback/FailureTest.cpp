@@ -11,6 +11,7 @@
 
 #include <taglib/tag.h>
 #include <taglib/tfile.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -114,9 +115,12 @@ TEST_F(Failure, EveryReasonIsInBothLanguages) {
         {RaKErrNoFirstFrame, 0, "/dev/null", "it is damaged, or no music"},
         {RaKErrNoFirstFrame, 0, "/dev", "this is a folder"},
         {RaKErrNoFirstFrame, 0, "/dev/none", "there is no such file"},
+        {RaKErrAccessFailed, 0, "/etc/shadow", "you may not read it"},
     };
+    const bool isRoot = getuid() == 0 && setreuid(1234, 0) == 0; // who may read everything
     for (const auto &[error, status, address, reason] : cases)
         EXPECT_TRUE(FailureReason::of(error, status, address).inEnglish().startsWith(reason)) << reason;
+    EXPECT_TRUE(!isRoot || setreuid(0, 0) == 0);
 }
 
 TEST(WmaSong, IsListedWithItsTagsAndLengthWithoutTheTables) {

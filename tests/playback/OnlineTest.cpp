@@ -186,10 +186,11 @@ TEST_F(OnlinePlayer, ShowsTheChosenSongWhileItsAddressIsAwaited) {
     EXPECT_THAT(told, testing::Contains("item online"));
 
     // Nobody has an address: it stays, and the play button asks again.
-    player.playMediaItem(a);
+    player.preparePlayMediaItem(a, 42);
     player.playMediaItem(other);
     other->setUrl({});
     player.playMediaItem(other);
+    clock.advance(10s); // of which nothing is heard
     serviceAnswers(72, {});
     EXPECT_EQ(player.currentMediaItem(), other);
     EXPECT_EQ(player.playbackStatus(), Failed);
@@ -471,6 +472,7 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
 
     // Nor between those, until the service answers.
     for (const MediaItemPtr &next : {heardBefore, downloaded, a}) {
+        serviceIsAway(71);
         hearToItsEnd();
         EXPECT_EQ(player.currentMediaItem(), next);
     }
@@ -831,6 +833,14 @@ TEST_F(OnlinePlayer, ASongThatIsChosenAfterAPausePlays) {
     player.playMediaItemWithoutPlayingList(song);
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
+
+    // Nobody is asked for a file, either.
+    player.playMediaItem(a);
+    prepare();
+    player.pause();
+    player.play();
+    settle();
+    EXPECT_THAT(requested, IsEmpty());
 }
 
 TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
@@ -973,6 +983,10 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     settle();
     ASSERT_EQ(questions.size(), 1);
     EXPECT_FALSE(player.isLoading());
+    const auto first = answer;
+    player.playMediaItem(other); // which is asked for as well
+    first(false);
+    EXPECT_EQ(player.playbackStatus(), Opening);
     player.playMediaItem(a);
     settle();
     engine->takeCommands();
@@ -998,7 +1012,7 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     EXPECT_THAT(hints, IsEmpty());
     player.playMediaItem(song);
     settle();
-    EXPECT_EQ(questions.size(), 2);
+    EXPECT_EQ(questions.size(), 3);
     EXPECT_THAT(hints, SizeIs(1));
     AuMusicPlayer::NetChangeHint.set(false); // the user wants to hear nothing of it
     player.playMediaItem(song);
@@ -1037,6 +1051,11 @@ TEST_F(OnlinePlayer, AsksNobodyBeforePlayIsPressed) {
     EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3", "seek 42000"));
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
+    for (int presses = 0; presses < 2; ++presses) {
+        player.play();
+        settle();
+    }
+    EXPECT_THAT(commands(), ElementsAre("play", "pause", "resume")); // it is open already
 }
 
 TEST_F(OnlinePlayer, NobodyWaitsForAServiceThatMayNotBeAsked) {
@@ -1053,6 +1072,7 @@ TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);
     prepare();
+    EXPECT_FALSE(player.isBuffering()); // all of it is there
     engine->buffered = 50;
     EXPECT_TRUE(player.isBuffering());
     EXPECT_TRUE(player.seek(99));

@@ -124,6 +124,13 @@ TEST_F(Player, EveryPressOfNextCounts) {
     EXPECT_EQ(player.currentMediaItem(), a);
     settle();
     EXPECT_EQ(player.currentMediaItem(), a);
+
+    // A press just behind the song's end leads to the same one.
+    prepare();
+    engine->ends();
+    RunLoop::onMain({Unowned, [&] { player.playNext(); }});
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), b);
 }
 
 TEST_F(Player, IsPausedWhateverBecomesOfTheSong) {
@@ -356,6 +363,7 @@ TEST_F(Player, TriesAgainWhereItStopped) {
     EXPECT_EQ(player.currentTime(), 70);
     player.play();
     EXPECT_THAT(commands(), ElementsAre("open a", "seek 70000"));
+    EXPECT_EQ(player.currentTime(), 70); // which the engine doesn't know before it is open
 
     // The next song's failure knows nothing of it.
     player.playNext();

@@ -1,12 +1,14 @@
 #include "PlayerFixture.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "foundation/storage/StorageRoots.h"
 #include "library/lists/AllSongsOrder.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/KeyedArchive.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/PlaceKeeper.h"
 #include "playback/queue/SongsOfList.h"
+#include "support/UnreadableFile.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAreArray;
@@ -37,6 +39,7 @@ TEST_F(Queue, BeginsWithTheWholeLibrary) {
     Notices::SongsAreBack.post({{a->songId(), b->songId()}}); // before any is played
     player.play();
     prepare();
+    Notices::SongsAreBack.post({{player.currentMediaItem()->songId(), 99}}); // and gone again
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
     EXPECT_EQ(player.playbackStatus(), Playing);
 
@@ -227,16 +230,27 @@ TEST_F(Queue, IsReadAgainOnlyWhenItsOwnSongsChange) {
 TEST_F(Queue, IsBackWithTheDisk) {
     player.playDefaultSong();
     prepare();
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    location.listTitle = "Summer";
     for (const MediaItemPtr &item : {a, b, c})
         ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{item}));
     settle();
     EXPECT_EQ(titles(), QStringList());
+    EXPECT_EQ(location.listTitle, "Summer"); // it may be back at the next start
     library().addNewMediaItem(song(0, "aa"));
     settle();
     EXPECT_EQ(titles(), QStringList("aa"));
     prepare();
     EXPECT_EQ(player.playbackStatus(), Prepared); // and on show
     EXPECT_EQ(player.currentMediaItem()->title(), "aa");
+
+    // While the library can't be read, it only seems to be empty.
+    library().closeIdleConnections();
+    const UnreadableFile away(dataFolderPath() + "/ratb");
+    library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                          ListChangeSubtype::SongsWritten);
+    settle();
+    EXPECT_EQ(titles(), QStringList("aa"));
 }
 
 TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
@@ -329,6 +343,11 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
                                             "play"));
         EXPECT_EQ(left->duration(), length);
     }
+
+    // Or one that has gone itself, and repeats.
+    player.playMediaItem(second);
+    prepare(320'000);
+    EXPECT_THAT(commands(), testing::Contains("range 120000-320000"));
 }
 
 TEST_F(Queue, StoresASongsTrueLength) {
