@@ -441,6 +441,9 @@ TEST_F(Player, MakesWayForInterruptionsAndCalls) {
     EXPECT_THAT(commands(), ElementsAre("pause"));
     session.reportInterruption({.shouldResume = true});
     EXPECT_THAT(commands(), ElementsAre("resume"));
+    session.reportInterruption({.begins = true});
+    player.play(); // the user knows better
+    EXPECT_THAT(commands(), ElementsAre("pause", "resume"));
 
     session.reportCall(CallState::Incoming);
     settle();

@@ -225,6 +225,13 @@ TEST_F(Queue, IsReadAgainOnlyWhenItsOwnSongsChange) {
     ASSERT_TRUE(library().addMediaItem({a}, favorites));
     settle();
     EXPECT_EQ(player.playCollection().itemCount(), 2);
+
+    // What is read then is nothing for another queue.
+    ASSERT_TRUE(library().addMediaItem({b}, favorites));
+    RunLoop::runPending();
+    player.setPlayerList(nullptr, {c});
+    settle();
+    EXPECT_EQ(titles(), QStringList("c"));
 }
 
 TEST_F(Queue, IsBackWithTheDisk) {
