@@ -327,8 +327,15 @@ TEST_F(OnlinePlayer, WaitsForThatSongWhileSomethingElseAnswers) {
         engine->takeCommands();
         engine->fails(error, 60'000, detail);
         settle();
-        serviceAnswers(71, "http://music.example/71.mp3");
-        EXPECT_THAT(commands(), IsSupersetOf({"open 71.mp3", "seek 60000"}));
+        for (const bool isOpenedAnew : {false, true}) {
+            if (isOpenedAnew) {
+                engine->fails(error, 60'000, detail);
+                settle();
+                serviceIsAway(71, onTheWay);
+            }
+            serviceAnswers(71, "http://music.example/71.mp3");
+            EXPECT_THAT(commands(), IsSupersetOf({"open 71.mp3", "seek 60000"}));
+        }
     }
 }
 
@@ -443,12 +450,13 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
     // One that comes slowly is heard: the engine itself sees whether that is fast enough.
     player.setPlayerList(nullptr, {song, a});
-    player.playMediaItem(song);
+    player.playMediaItem(a);
+    player.playNext();
     settle();
     engine->arrived = 20'000;
-    clock.advance(1min);
+    clock.advance(2min);
     EXPECT_THAT(requested, IsEmpty());
-    EXPECT_GE(secondsUntil(a), 3600);
+    EXPECT_GE(secondsUntil(a, "http://music.example/71.mp3"), 3600);
     player.setPlayerList(nullptr, {other, a});
     player.playMediaItem(other); // of which nothing comes
     EXPECT_NEAR(secondsUntil(a), 80, 10);

@@ -163,7 +163,6 @@ bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const 
 }
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
-    waiting_.cancel();
     if (failure.error == RaKErrCacheRefused && streamMediaCacheMgr_.makeRoom())
         return openInPlace(item);
     failure_ = failure;
@@ -194,7 +193,6 @@ void AuMusicPlayer::giveUp(const MediaItem &item) {
     endSilence();
     streamMediaCacheMgr_.removeTempCache(item);
     const bool isInList = cameWith_ && !failure_.isNoFaultOfTheSong();
-    setStatusSoon(Failed);
     if (isInList && mayPassOver())
         return passOver();
     if (isInList && isWaitedFor() && isLineDown()) { // to all songs

@@ -166,13 +166,11 @@ void AuMusicPlayer::awaitSound() {
 
 void AuMusicPlayer::tryAgain() {
     const MediaItemPtr item = currentMediaItem();
-    if (!item)
-        return;
     noteWhatWasHeard();
+    if (!item || isComing())
+        return;
     if (const auto other = isLate() && !isOpenedAnew_ ? songToHearMeanwhile() : nullptr)
         hearMeanwhile(other);
-    else if (isComing())
-        awaitSound();
     else if (player_.positionOf(currentSource_))
         requestUrl(*item);
     else if (isWaitedFor())
@@ -221,10 +219,8 @@ void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
     }
     cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
     start(other);
-    const auto ask = [this] {
+    asking_ = RunLoop::every(10s, [this] {
         if (maySound())
             playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
-    };
-    asking_ = RunLoop::every(10s, ask);
-    ask();
+    });
 }
