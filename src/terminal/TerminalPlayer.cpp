@@ -86,8 +86,12 @@ int TerminalPlayer::playLibrary() {
                           .arg(Home::musicFolder()));
         return 1;
     }
-    last->song ? player_.setPlayerList(last->list, last->songs) : player_.playDefaultSong();
-    player_.playMediaItem(last->song ? last->song : player_.currentMediaItem());
+    if (last->song) {
+        player_.setPlayerList(last->list, last->songs);
+        player_.playMediaItem(last->song);
+    } else {
+        player_.play(); // the first one of all
+    }
     return run();
 }
 

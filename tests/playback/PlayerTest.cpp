@@ -244,13 +244,8 @@ TEST_F(Player, GoesOnWithTheLastListAfterTheSoundOfTheSplash) {
     playbackServices() = {};
 }
 
-TEST_F(Player, PlaysOnWhenItIsGivenNoSong) {
+TEST_F(Player, IsQuietWithoutSongs) {
     playAll();
-    player.playMediaItem(nullptr);
-    player.playMediaItemWithoutPlayingList(nullptr);
-    player.preparePlayMediaItem(nullptr, 0);
-    EXPECT_THAT(commands(), IsEmpty());
-    EXPECT_EQ(player.currentMediaItem(), a);
     player.stop();
     player.playNext();
     settle();

@@ -244,6 +244,10 @@ TEST_F(Queue, IsBackWithTheDisk) {
     settle();
     EXPECT_EQ(titles(), QStringList());
     EXPECT_EQ(location.listTitle, "Summer"); // it may be back at the next start
+    library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                          ListChangeSubtype::SynchronizationFinished);
+    settle();
+    EXPECT_FALSE(player.currentMediaItem());
     library().addNewMediaItem(song(0, "aa"));
     settle();
     EXPECT_EQ(titles(), QStringList("aa"));

@@ -14,8 +14,6 @@ using namespace std::chrono_literals;
 using enum PlaybackStatus;
 
 void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item) {
-    if (!item)
-        return;
     wishToHear();
     playCollection_.appendMediaItem(item);
     choose(item);

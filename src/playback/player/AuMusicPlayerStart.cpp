@@ -23,8 +23,6 @@ Milliseconds takeStartPosition(MediaItem &item) {
 } // namespace
 
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
-    if (!item)
-        return;
     wishToHear();
     choose(item);
 }
