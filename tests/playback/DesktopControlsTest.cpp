@@ -3,6 +3,7 @@
 #include "playback/desktop/NowPlayingInfo.h"
 #include "support/DesktopPanel.h"
 #include "support/SleepyDesktop.h"
+#include "support/SongWithCover.h"
 
 #include <QDBusObjectPath>
 
@@ -56,6 +57,12 @@ TEST_F(OnTheDesktop, ASongIsSeenAndSteered) {
     panel.order("Previous");
     prepare();
     EXPECT_EQ(panel.song()["xesam:title"], "a");
+
+    ASSERT_TRUE(QImage(800, 400, QImage::Format_RGB32).save(home.path("cover.png")));
+    player.playMediaItem(songWithCover({.title = "Covered"}, contentsOf(home.path("cover.png"))));
+    prepare();
+    const QImage shown(QUrl(panel.song()["mpris:artUrl"].toString()).toLocalFile());
+    EXPECT_EQ(shown.size(), QSize(512, 256));
 }
 
 TEST_F(OnTheDesktop, APauseDuringAnInterruptionHolds) {
@@ -63,7 +70,7 @@ TEST_F(OnTheDesktop, APauseDuringAnInterruptionHolds) {
     AudioSession::sharedInstance().reportInterruption({.begins = true});
     settle();
     panel.order("Pause");
-    AudioSession::sharedInstance().reportInterruption({.shouldResume = true});
+    AudioSession::sharedInstance().reportInterruption({.begins = false});
     settle();
     EXPECT_EQ(panel.property("PlaybackStatus"), "Paused");
 }
@@ -89,6 +96,11 @@ TEST_F(OnTheDesktop, TheEndOfTheListIsSeen) {
         clock.advance(500ms);
         EXPECT_EQ(panel.property("PlaybackStatus"), state);
     }
+    player.playMediaItem(a);
+    prepare();
+    engine->fails(RaKErrNotSupported);
+    settle();
+    EXPECT_EQ(panel.property("PlaybackStatus"), "Stopped");
 }
 
 TEST_F(OnTheDesktop, TheMachineStaysAwakeWhileMusicPlays) {

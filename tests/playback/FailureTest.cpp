@@ -151,7 +151,7 @@ struct InterruptedLibrary final : DeviceMediaLibrary {
         Format format() const override { return {44100, 2, Frames}; }
         std::int64_t read(std::span<std::int16_t> samples) override {
             if (next > Frames - 44100 && !library.wasInterrupted.exchange(true))
-                return static_cast<std::int64_t>(RaKErrSourceInterrupted);
+                return static_cast<std::int64_t>(library.interruption);
             const auto count = std::min(std::ssize(samples) / 2, Frames - next);
             std::ranges::fill(samples, 0);
             library.reached = next += count;
@@ -166,6 +166,7 @@ struct InterruptedLibrary final : DeviceMediaLibrary {
         return url == QUrl("library://item/1") ? std::make_unique<Sound>(*this) : nullptr;
     }
 
+    RaResult interruption = RaKErrSourceInterrupted;
     mutable std::atomic<bool> wasInterrupted = false;
     mutable std::atomic<std::int64_t> reached = 0;
 };
@@ -182,13 +183,21 @@ TEST(MediaLibraryItem, GoesOnByItselfAfterAnInterruption) {
 
     AuMusicPlayer player(
         [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); });
-    const auto failures = Notices::PlayItemFailed.observe([] { ADD_FAILURE(); });
+    int failures = 0;
+    const auto failing = Notices::PlayItemFailed.observe([&] { ++failures; });
     player.setPlayerList(nullptr, {item});
     player.setRepeatMode(RepeatMode::Once);
     player.playMediaItem(item);
     ASSERT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == Idle; }));
     EXPECT_TRUE(library->wasInterrupted);
     EXPECT_EQ(library->reached, InterruptedLibrary::Frames);
+    EXPECT_EQ(failures, 0);
+
+    // One that the library gives up isn't silent for ever.
+    library->interruption = RaKErrAccessFailed;
+    library->wasInterrupted = false;
+    player.playMediaItem(item);
+    EXPECT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == Failed; }));
 }
 
 } // namespace

@@ -114,6 +114,16 @@ TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
     ASSERT_TRUE(QFile::remove(StreamMediaCacheManager::filePath(71))); // to have room on the disk
     player.playMediaItem(song);
     EXPECT_THAT(commands(), ElementsAre("stop", "cache 71", "open 71.mp3"));
+
+    // What is shorter than it says may be half of it. If it comes so again, there is no more.
+    for (const bool cameBefore : {false, true}) {
+        const QString path = StreamMediaCacheManager::filePath(71);
+        ASSERT_TRUE(QFile::copy(QString::fromStdString(testAudioPath("mp3-vbr-crc.mp3")), path));
+        ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() / 2));
+        engine->tell(Event::CacheCompleted);
+        settle();
+        EXPECT_EQ(player.streamMediaCacheMgr().isInCache(71), cameBefore);
+    }
 }
 
 TEST_F(OnlinePlayer, ForgetsHalfASong) {
@@ -140,10 +150,7 @@ TEST_F(OnlinePlayer, ForgetsHalfASong) {
     engine->fails(RaKErrNoFirstFrame);
     settle();
     serviceAnswers(71, "http://music.example/71.mp3");
-    prepare();
-    player.playMediaItem(a);
-    settle();
-    EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song));
+    EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song)); // else it would go on from there
 }
 
 TEST_F(OnlinePlayer, AsksForAnAddress) {
@@ -705,7 +712,7 @@ TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
 
     // A song that was opened during a call has its time afterwards.
     player.setPlayerList(nullptr, {other, a});
-    AudioSession::sharedInstance().reportCall(CallState::Incoming);
+    AudioSession::sharedInstance().reportCall(CallState::Connected);
     player.playMediaItem(other);
     settle();
     serviceIsAway(72);
@@ -1120,6 +1127,7 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
             cache.hearFromCache(*songs[0]);
         cache.add(songs.last());
         settle();
+        EXPECT_EQ(cache.isFilePathInCache(*onlineSong(8, {})), id < 5); // while there is room
     }
     QList<int> left;
     for (const MediaItemPtr &item : songs)

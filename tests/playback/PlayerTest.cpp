@@ -434,13 +434,13 @@ TEST_F(Player, MakesWayForInterruptionsAndCalls) {
     playAll();
     session.reportInterruption({.begins = true});
     EXPECT_THAT(commands(), ElementsAre("pause"));
-    session.reportInterruption({.shouldResume = true});
+    session.reportInterruption({.begins = false});
     EXPECT_THAT(commands(), ElementsAre("resume"));
     session.reportInterruption({.begins = true});
     player.play(); // the user knows better
     EXPECT_THAT(commands(), ElementsAre("pause", "resume"));
 
-    session.reportCall(CallState::Incoming);
+    session.reportCall(CallState::Connected);
     settle();
     player.play(); // not during a call
     EXPECT_THAT(commands(), ElementsAre("pause"));
@@ -451,8 +451,8 @@ TEST_F(Player, MakesWayForInterruptionsAndCalls) {
     player.pause();
     settle();
     session.reportInterruption({.begins = true});
-    session.reportInterruption({.shouldResume = true});
-    session.reportCall(CallState::Dialing);
+    session.reportInterruption({.begins = false});
+    session.reportCall(CallState::Connected);
     session.reportCall(CallState::Disconnected);
     EXPECT_THAT(commands(), ElementsAre("pause"));
 }
@@ -468,7 +468,7 @@ TEST_F(Player, WhatOpensDuringAnInterruptionWaitsForItsEndAndTheLastWordHolds) {
         EXPECT_EQ(player.playbackStatus(), Paused);
         if (isPaused)
             player.pause(); // as the sleep timer does
-        session.reportInterruption({.shouldResume = true});
+        session.reportInterruption({.begins = false});
         settle();
         EXPECT_EQ(player.playbackStatus(), isPaused ? Paused : Playing);
     }
@@ -480,7 +480,7 @@ TEST_F(Player, IsQuietWhenTheHeadsetIsPulledOut) {
     session.reportInterruption({.begins = true});
     session.reportRoute({}, RouteChangeReason::OldDeviceUnavailable);
     EXPECT_TRUE(OutputRouteLost); // the engine falls silent at once
-    session.reportInterruption({.shouldResume = true});
+    session.reportInterruption({.begins = false});
     EXPECT_THAT(commands(), ElementsAre("pause"));
     player.play();
     settle();
