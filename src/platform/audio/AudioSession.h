@@ -6,7 +6,7 @@
 #include <mutex>
 #include <variant>
 
-enum class RouteChangeReason { NewDeviceAvailable = 1, OldDeviceUnavailable = 2, Override = 4 };
+enum class RouteChangeReason { NewDeviceAvailable, OldDeviceUnavailable };
 
 enum class OutputKind {
     LineOut = 0,
@@ -30,11 +30,10 @@ struct AudioRoute {
 // An interruption, such as a call, has begun; or it has ended, and the player should go on by itself.
 struct AudioInterruption {
     bool begins = false;
-    bool shouldResume = false;
 };
 
 // Of a telephone that the machine has, if any.
-enum class CallState { Dialing, Incoming, Connected, Disconnected };
+enum class CallState { Connected, Disconnected };
 
 // The machine's sound as all programs share it: its volume, route and interruptions. Any thread may
 // ask; observers are told on the main thread.

@@ -161,8 +161,9 @@ void PulseDevices::deviceIs(const pa_sink_info &device) {
 }
 
 void PulseDevices::leavePlace(const pa_sink_info *oldDevice) {
+    const bool isThere = oldDevice != nullptr && hasPort(*oldDevice, place_.port);
     if (newPlace_ != place_)
-        goTo(reasonToLeave(oldDevice));
+        goTo(isThere ? RouteChangeReason::NewDeviceAvailable : RouteChangeReason::OldDeviceUnavailable);
 }
 
 void PulseDevices::goTo(RouteChangeReason reason) {
@@ -176,14 +177,7 @@ void PulseDevices::goTo(RouteChangeReason reason) {
 // It should neither run on unheard nor sound from another device.
 void PulseDevices::holdMusic(bool hold) {
     if (std::exchange(isMusicHeld_, hold) != hold)
-        tell([this, hold] { session_.reportInterruption({.begins = hold, .shouldResume = !hold}); });
-}
-
-RouteChangeReason PulseDevices::reasonToLeave(const pa_sink_info *oldDevice) const {
-    if (oldDevice == nullptr || !hasPort(*oldDevice, place_.port))
-        return RouteChangeReason::OldDeviceUnavailable;
-    return newRoute_.kind == OutputKind::BuiltInSpeaker ? RouteChangeReason::Override
-                                                        : RouteChangeReason::NewDeviceAvailable;
+        tell([this, hold] { session_.reportInterruption({.begins = hold}); });
 }
 
 void PulseDevices::volumeIs(const pa_cvolume &volume, bool muted) {

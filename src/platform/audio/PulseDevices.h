@@ -29,7 +29,6 @@ private:
     void leavePlace(const pa_sink_info *oldDevice); // null when it is gone
     void goTo(RouteChangeReason reason);
     void holdMusic(bool hold);
-    [[nodiscard]] RouteChangeReason reasonToLeave(const pa_sink_info *oldDevice) const;
     void volumeIs(const pa_cvolume &volume, bool muted);
     void tell(std::function<void()> report);
 

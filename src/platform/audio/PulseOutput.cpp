@@ -36,10 +36,8 @@ constexpr auto TimeToDecide = 500ms;
 void tellInterruption(std::string_view event) {
     const bool begins = event == PA_STREAM_EVENT_REQUEST_CORK;
     if (begins || event == PA_STREAM_EVENT_REQUEST_UNCORK)
-        RunLoop::onMain({Unowned, [begins] {
-                             AudioSession::sharedInstance().reportInterruption(
-                                 {.begins = begins, .shouldResume = !begins});
-                         }});
+        RunLoop::onMain(
+            {Unowned, [begins] { AudioSession::sharedInstance().reportInterruption({.begins = begins}); }});
 }
 
 // A stream that the server is still making can't be disconnected yet, and would stay for ever.

@@ -239,10 +239,8 @@ TEST_F(Sound, HoldsTheMusicUntilARestartedServerHasItsDeviceAgain) {
     AudioSession &session = AudioSession::sharedInstance();
     std::vector<bool> holds;
     std::vector<RouteChangeReason> reasons;
-    const auto interruptions = session.observeInterruptions([&](AudioInterruption interruption) {
-        holds.push_back(interruption.begins);
-        EXPECT_NE(interruption.begins, interruption.shouldResume);
-    });
+    const auto interruptions = session.observeInterruptions(
+        [&](AudioInterruption interruption) { holds.push_back(interruption.begins); });
     server->plugIn("ears", "device.form_factor=headphone");
     ASSERT_TRUE(RunLoop::runUntil([&] { return session.currentRoute().kind == OutputKind::Headphones; }));
     const auto routeChanges = session.observeRoute([&](auto reason) { reasons.push_back(reason); });
