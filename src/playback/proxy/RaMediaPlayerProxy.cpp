@@ -47,8 +47,7 @@ void RaMediaPlayerProxy::setPlayRange(Milliseconds start, Milliseconds end) {
 }
 
 void RaMediaPlayerProxy::PlayerNotifdEdaru(const RaPlayerEvent &event) {
-    const RaMsgObject message{event.code, event.first, event.second, QString::fromStdString(event.text),
-                              event.source};
+    const RaMsgObject message{event.code, event.first, event.second, event.source};
     RunLoop::onMain({lifetime_, [this, message] { notifyProcess(message); }});
 }
 
@@ -57,7 +56,7 @@ void RaMediaPlayerProxy::notifyProcess(RaMsgObject event) {
         if (event.iError == static_cast<int>(RaKErrSourceInterrupted))
             longPaused_ = true;
         else
-            event = {Event::PlayException, 0, static_cast<int>(RaKErrNotSupported), {}, event.source};
+            event = {Event::PlayException, 0, static_cast<int>(RaKErrNotSupported), event.source};
     }
     powerDownCountDown_ =
         RunLoop::after(100s, [this] { longPaused_ = engine_->GetPlayStatus() == RaPlayStatus::Paused; });
