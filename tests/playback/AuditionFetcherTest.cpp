@@ -42,6 +42,16 @@ TEST_F(Audition, TellsWhereASongCanBeHeard) {
     const auto empty = ask("/list?id=1").value();
     EXPECT_TRUE(empty.mediaItem && empty.audtionUrl.isNull() && empty.duration == 0);
     EXPECT_FALSE(ask("/missing"));
+
+    // Only the newest question is answered, and none is asked for a song of this machine.
+    told.clear();
+    for (const char *path : {"/missing", "/song?id=1"})
+        fetcher.requestSourceUrlWithMediaItem(song(path));
+    const auto local = song("/missing");
+    local->setLocationType(LocationType::HomeRelative);
+    fetcher.requestSourceUrlWithMediaItem(local);
+    EXPECT_TRUE(RunLoop::runUntil([&] { return !told.empty(); }));
+    EXPECT_TRUE(told.at(0));
 }
 
 TEST_F(Audition, TellsTheServiceAloneWhatDeviceAsks) {

@@ -3,6 +3,7 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "platform/core/Values.h"
+#include "platform/net/HttpRequest.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -18,27 +19,21 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
         url = QUrl(url.toString(QUrl::FullyEncoded) + u'&' +
                    GeneralParameter::sharedParameter().generalParameter());
 
-    request_ = HttpRequest::create(url);
+    const auto request = HttpRequest::create(url);
     const auto failed = [item](HttpRequest &) { Notices::RequireAuditionUrlFailed.post(item); };
-    request_->failed = {Unowned, failed};
-    const auto finished = [item, failed](HttpRequest &request) {
+    request->failed = {asking_, failed};
+    const auto finished = [item, failed](HttpRequest &ended) {
         constexpr int FirstError = 400;
-        if (request.answer().status >= FirstError) {
-            failed(request);
+        if (ended.answer().status >= FirstError) {
+            failed(ended);
             return;
         }
-        const QJsonObject reply = QJsonDocument::fromJson(request.answer().body).object();
+        const QJsonObject reply = QJsonDocument::fromJson(ended.answer().body).object();
         const QVariant address = reply.value(QStringLiteral("resourceUrl")).toVariant();
         const int duration =
             static_cast<int>(Values::integer(reply.value(QStringLiteral("duration")).toVariant()));
         Notices::AuditionUrlObtained.post({item, Values::text(address), duration});
     };
-    request_->finished = {Unowned, finished};
-    request_->start();
-}
-
-void AuditionFetcher::cancelRequest() {
-    if (request_)
-        request_->cancel();
-    request_ = nullptr;
+    request->finished = {asking_, finished};
+    request->start();
 }

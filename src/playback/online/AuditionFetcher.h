@@ -2,8 +2,8 @@
 
 #include "foundation/base/RaBaseSingleton.h"
 #include "library/records/MediaItem.h"
+#include "platform/core/Deferred.h"
 #include "platform/core/Notice.h"
-#include "platform/net/HttpRequest.h"
 
 struct AuditionUrl {
     MediaItemPtr mediaItem;
@@ -20,11 +20,10 @@ inline constexpr Notice<MediaItemPtr> RequireAuditionUrlFailed{u"RequireAudition
 class AuditionFetcher : public RaBaseSingleton<AuditionFetcher> {
 public:
     static AuditionFetcher &sharedAuditionFetcher() { return shared(); }
-    ~AuditionFetcher() { cancelRequest(); }
 
     void requestSourceUrlWithMediaItem(const MediaItemPtr &item); // in place of an earlier one
-    void cancelRequest();
+    void cancelRequest() { asking_ = {}; }
 
 private:
-    std::shared_ptr<HttpRequest> request_;
+    Lifetime asking_;
 };
