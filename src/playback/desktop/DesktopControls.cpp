@@ -14,14 +14,16 @@ Milliseconds milliseconds(double seconds) {
 
 } // namespace
 
+DesktopControls::DesktopControls(AuMusicPlayer &player)
+    : DesktopControls(player, std::bind_front(&DesktopControls::command, this), {}) {}
+
 DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Command)> keyHandler,
                                  std::function<void()> showWindow)
     : player_(player),
-      desktop_(
-          {.command = keyHandler ? std::move(keyHandler) : std::bind_front(&DesktopControls::command, this),
-           .position = [this] { return milliseconds(player_.currentTime()); },
-           .seek = [this](Milliseconds position) { player_.seekByMillisecond(position.count()); },
-           .show = std::move(showWindow)}) {
+      desktop_({.command = std::move(keyHandler),
+                .position = [this] { return milliseconds(player_.currentTime()); },
+                .seek = [this](Milliseconds position) { player_.seekByMillisecond(position.count()); },
+                .show = std::move(showWindow)}) {
     observations_.push_back(
         Notices::PlayItemChanged.observe([this](const auto &item) { itemChanged(item); }));
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));

@@ -9,9 +9,10 @@ struct NowPlayingInfo;
 // Shows the player's song on the desktop and does what its media keys say.
 class DesktopControls {
 public:
-    // With a handler the keys are that one's to carry out; a window can be brought to the front.
-    explicit DesktopControls(AuMusicPlayer &player, std::function<void(NowPlaying::Command)> keyHandler = {},
-                             std::function<void()> showWindow = {});
+    explicit DesktopControls(AuMusicPlayer &player);
+    // The keys are the handler's to carry out, and the window can be brought to the front.
+    DesktopControls(AuMusicPlayer &player, std::function<void(NowPlaying::Command)> keyHandler,
+                    std::function<void()> showWindow);
     DesktopControls(const DesktopControls &) = delete;
     DesktopControls &operator=(const DesktopControls &) = delete;
 
