@@ -21,16 +21,14 @@ namespace {
 class SilentPlayer final : private IRaMediaPlayerObserver {
 public:
     [[nodiscard]] RaResult open(const QString &path) {
-        result_ = RaKErrCancelled;
+        result_ = RaKErrNone;
         engine_->SetDataSourceSync(path.toStdString(), ++source_);
         return result_;
     }
 
 private:
     void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
-        if (event.code == RaPlayerEventCode::PrepareFinished)
-            result_ = RaKErrNone;
-        else if (event.code == RaPlayerEventCode::PlayException)
+        if (event.code == RaPlayerEventCode::PlayException)
             result_ = static_cast<RaResult>(event.first);
     }
 
@@ -40,19 +38,19 @@ private:
         CreateMediaPlayer(*this, [] { return std::make_unique<SilentOutput>(); });
 };
 
+// As the library sees one whose name doesn't end in its kind.
+MediaItemPtr songWithoutTags(const QString &path) {
+    const auto song = std::make_shared<MediaItem>();
+    song->setItemWithId(0, LocationType::AbsolutePath, fileNameWithNoExtension(path), {}, {});
+    song->setFilePath(path);
+    return song;
+}
+
 QList<MediaItemPtr> songsIn(const CueSheetFile &file) {
-    QList<MediaItemPtr> songs;
     const auto whole = ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(file.path);
-    if (whole)
-        songs = songsInFile(*whole, file);
-    if (songs.isEmpty() && whole)
+    auto songs = whole ? songsInFile(*whole, file) : QList{songWithoutTags(file.path)};
+    if (songs.isEmpty())
         songs.append(whole);
-    if (songs.isEmpty()) { // it has no tags that can be read
-        songs.append(std::make_shared<MediaItem>());
-        songs.first()->setItemWithId(0, LocationType::AbsolutePath, fileNameWithNoExtension(file.path), {},
-                                     {});
-        songs.first()->setFilePath(file.path);
-    }
     static std::atomic<int> lastId = SplashSoundId;
     for (const auto &song : std::as_const(songs))
         song->setSongId(--lastId);
@@ -99,8 +97,8 @@ private:
             return;
         }
         auto songs = known_ ? known_(file.path) : QList<MediaItemPtr>();
-        const bool mayHaveMore = songs.size() == 1 && file.songs.size() > 1;
-        if (songs.isEmpty() || mayHaveMore) {
+        // It may not know yet that a sheet divides the file. What the user has deleted of it stays away.
+        if (songs.size() < std::clamp<qsizetype>(file.songs.size(), 1, 2)) {
             const auto read = songsIn(file.songs.isEmpty() ? fileWithCueSheet(file.path) : file);
             if (read.size() != songs.size())
                 songs = read;
