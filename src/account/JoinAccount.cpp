@@ -33,9 +33,7 @@ void joinAccount() {
         return ListCollector::defaultCollector().hasCollectSongsCollection(listType, listId);
     };
 
-    auto &player = playbackServices();
-    player.updateFavoriteOnlineSong = SongsCollector::updateOnlineMusicInfo;
-    player.userFavoriteListName = SongsCollector::myUserFavoriteListName;
+    playbackServices().updateFavoriteOnlineSong = SongsCollector::updateOnlineMusicInfo;
 
     // They must be there to hear of the first log-in and the first pull.
     SongsCollector::sharedSongsCollector();

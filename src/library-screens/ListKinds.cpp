@@ -2,7 +2,6 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
-#include "playback/queue/SongsOfList.h"
 
 namespace ListKinds {
 

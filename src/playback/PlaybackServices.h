@@ -59,8 +59,6 @@ struct PlaybackServices {
     // It has new addresses, which the library notes if it has the song.
     std::function<void(const OnlineMusicInfoModel &)> updateFavoriteOnlineSong =
         [](const OnlineMusicInfoModel &) {};
-    // The list of the signed-in user's favourites has this name.
-    std::function<QString()> userFavoriteListName = [] { return QString(); };
 
 private:
     static void answerNothing(int onlineSongId);

@@ -8,15 +8,11 @@
 
 namespace {
 
-bool holdsHearts(const ListTypeNormal &list) {
-    return list.kind == ListKind::Favorite || list.kind == ListKind::UserCollected;
-}
-
 void join(ListDbOperator &database, const ListTypeNormal &list, int listId, int songId,
           std::optional<qint64> time = {}) {
     library::Loans::keepInList(database, songId, listId);
     // An online song has one heart, whichever of its files it is given to.
-    if (holdsHearts(list) &&
+    if (isListOfFavorites(list) &&
         database.exists("SELECT 1 FROM songinfo song JOIN songinfo file USING(persistent_id)"
                         " JOIN songinlist ON songid = file.id WHERE song.id = ? AND persistent_id > 0"
                         " AND song.type <> 0 AND file.type <> 0 AND listid = ?",
@@ -53,7 +49,7 @@ void copyMissingSongs(ListDbOperator &database, const ListTypeNormal &source, co
 
 bool ListManager::changeSongsOfList(const ListPtr &list, ListChange change,
                                     const std::function<void(ListDbOperator &, int)> &work) {
-    const bool holdsSongs = list && (list->kind == ListKind::Normal || holdsHearts(*list));
+    const bool holdsSongs = list && (list->kind == ListKind::Normal || isListOfFavorites(*list));
     struct State {
         int id = 0;
         int count = 0;

@@ -59,6 +59,10 @@ bool isSystemKind(ListKind kind) {
     return *of(kind).textKey != '\0';
 }
 
+bool isListOfFavorites(const ListTypeNormal &list) {
+    return list.kind == ListKind::Favorite || list.kind == ListKind::UserCollected;
+}
+
 ListTypeNormal::ListTypeNormal(int id, const QString &name, int count, int order, ListKind listKind)
     : kind(listKind),
       listid(id),

@@ -67,3 +67,6 @@ struct ListTypeNormal {
 };
 
 using ListPtr = std::shared_ptr<ListTypeNormal>;
+
+// Of this machine, or of the account.
+[[nodiscard]] bool isListOfFavorites(const ListTypeNormal &list);

@@ -76,11 +76,6 @@ bool isSameList(const ListTypeNormal &one, const ListTypeNormal &other) {
     return facts(one) == facts(other);
 }
 
-bool isListOfFavorites(const ListTypeNormal &list) {
-    return list.kind == ListKind::Favorite || list.kind == ListKind::UserCollected ||
-           list.listName == playbackServices().userFavoriteListName();
-}
-
 std::function<ListDataPtr()> readerOfList(const ListTypeNormal &list) {
     const auto group = isListOfFavorites(list) ? GroupBy::TimeInserted : GroupBy::Title;
     return [=] {

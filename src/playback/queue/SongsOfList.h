@@ -11,7 +11,6 @@
 [[nodiscard]] QList<MediaItemPtr> songsOfList(const ListTypeNormal &list);
 
 [[nodiscard]] bool isSameList(const ListTypeNormal &one, const ListTypeNormal &other);
-[[nodiscard]] bool isListOfFavorites(const ListTypeNormal &list); // of this machine, or of the account
 
 struct ListWithSongs {
     ListPtr list;

@@ -89,7 +89,6 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(fetchMoreSongs)
             .HOOK(offlinePath)
             .HOOK(updateFavoriteOnlineSong)
-            .HOOK(userFavoriteListName)
             .andThatIsAll();
     }
     {
