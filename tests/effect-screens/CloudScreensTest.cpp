@@ -222,9 +222,10 @@ TEST_P(CloudScreens, AnEffectIsSharedPlayedAgainAndRemoved) {
     save("mine");
     PlaceKeeper(player()).store();
     LastPlaybackLocation::releasesharedInstance();
-    ASSERT_TRUE(lastPlayed());
-    EXPECT_EQ(lastPlayed()->song->title(), "晨光");
-    EXPECT_EQ(lastPlayed()->songs.size(), 1);
+    const auto last = lastPlayedList();
+    ASSERT_TRUE(last.song);
+    EXPECT_EQ(last.song->title(), "晨光");
+    EXPECT_EQ(last.songs.size(), 1);
     tap("晨光");
     ASSERT_TRUE(awaitStatus(hand, PlaybackStatus::Paused));
     settle();

@@ -188,10 +188,10 @@ TEST_F(OnlineFavorites, TheQueueReturnsAsItWasStartedFromEachScreen) {
         player().stop();
 
         LastPlaybackLocation::releasesharedInstance();
-        const auto last = lastPlayed();
-        ASSERT_TRUE(last);
-        EXPECT_EQ(titlesOf(last->songs), started);
-        EXPECT_EQ(last->song->title(), "Own");
+        const auto last = lastPlayedList();
+        ASSERT_TRUE(last.song);
+        EXPECT_EQ(titlesOf(last.songs), started);
+        EXPECT_EQ(last.song->title(), "Own");
     }
 }
 

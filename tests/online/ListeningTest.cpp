@@ -121,14 +121,14 @@ TEST_F(Listening, AnOnlineListComesBackAfterARestart) {
     location.saveToSettingFile();
     restart();
     QFile::remove(home.path("sound.wav"));
-    const auto last = lastPlayed();
-    ASSERT_TRUE(last);
+    const auto last = lastPlayedList();
+    ASSERT_TRUE(last.song);
     EXPECT_EQ(
-        std::tuple(last->list->listid, last->list->onlinemusicType, last->list->listName, last->songs.size()),
+        std::tuple(last.list->listid, last.list->onlinemusicType, last.list->listName, last.songs.size()),
         std::tuple(291, 7, "热歌榜", 2));
-    EXPECT_EQ(last->song->title(), "晚班渡轮");
-    player().setPlayerList(last->list, last->songs);
-    EXPECT_TRUE(playsToItsEnd(last->song));
+    EXPECT_EQ(last.song->title(), "晚班渡轮");
+    player().setPlayerList(last.list, last.songs);
+    EXPECT_TRUE(playsToItsEnd(last.song));
     EXPECT_THAT(service.calls("/v2/songs/download"), testing::IsEmpty());
 }
 
@@ -157,13 +157,13 @@ TEST_F(Listening, AnOnlineListIsHeardWholeThoughOnlyItsFirstPageWasShown) {
     // It goes on after a restart, and once the service is back.
     restart();
     service.setTrouble(Trouble::Failing, "/orvan");
-    auto last = lastPlayed();
-    ASSERT_TRUE(last);
-    player().setPlayerList(last->list, last->songs);
-    player().playMediaItem(last->songs.at(Page - 3));
+    auto last = lastPlayedList();
+    ASSERT_TRUE(last.song);
+    player().setPlayerList(last.list, last.songs);
+    player().playMediaItem(last.songs.at(Page - 3));
     ASSERT_TRUE(RunLoop::runUntil(isAsked));
     service.setTrouble(Trouble::None, "/orvan");
-    player().playMediaItem(last->songs.last());
+    player().playMediaItem(last.songs.last());
     for (qsizetype count = 2 * Page; count < all.size(); count += Page) {
         ASSERT_TRUE(comesTo(count));
         player().playMediaItem(player().playCollection().items().last());

@@ -391,17 +391,22 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     LastPlaybackLocation::releasesharedInstance();
     sharedSettingsDictionary()->setValue("LibrarySongIdForLastPlayback", {}); // an older version was the last
 
-    const auto last = lastPlayed();
-    ASSERT_TRUE(last);
-    player.setPlayerList(last->list, last->songs);
-    player.playMediaItem(last->song);
+    const auto last = lastPlayedList();
+    ASSERT_TRUE(last.song);
+    player.setPlayerList(last.list, last.songs);
+    player.playMediaItem(last.song);
     prepare();
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
     RaSetting::currentSettings().setIsRemberRecentPlayedProgress(false);
-    EXPECT_EQ(lastPlayed()->song->startPlayAtTime(), 0);
+    EXPECT_EQ(lastPlayedList().song->startPlayAtTime(), 0);
     ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{b}));
-    EXPECT_FALSE(lastPlayed());
+    EXPECT_FALSE(lastPlayedList().song);
+    auto &effect = LastPlaybackLocation::sharedLastPlaybackLocation();
+    effect.setList(*listOfEffectSong()); // where it was alone
+    effect.setSong(*b);
+    effect.saveToSettingFile();
+    EXPECT_EQ(lastPlayedList().songs.size(), 2);
 }
 
 // As long as an audio book, by a program that is killed: only what it has stored by itself remains.
@@ -409,9 +414,9 @@ TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
     const PlaceKeeper keeper(player);
     const auto storedPlace = [] {
         LastPlaybackLocation::releasesharedInstance();
-        const auto last = lastPlayed();
-        return last ? std::pair(last->song->title(), last->song->startPlayAtTime())
-                    : std::pair(QString(), -1.0F);
+        const auto last = lastPlayedList();
+        return last.song ? std::pair(last.song->title(), last.song->startPlayAtTime())
+                         : std::pair(QString(), -1.0F);
     };
     player.playDefaultSong();
     player.playMediaItem(player.playCollection().items()[1]);
@@ -470,6 +475,11 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
     player.playMediaItem(songs[0]->isMusicFromNetwork() ? songs[0] : songs[1]);
     prepare();
     EXPECT_EQ(returns({"a", "online"}), "online");
+    player.playMediaItem(a);
+    settle();
+    EXPECT_EQ(returns({"a", "online"}), "a");
+    player.playMediaItem(songs[0]->isMusicFromNetwork() ? songs[0] : songs[1]);
+    settle();
 
     // Its download arrives while it plays.
     const MediaItemPtr download = song(0, "download");
@@ -527,10 +537,10 @@ TEST_F(Queue, FindsTheLastListInEveryLanguage) {
     location.setSong(*b);
     location.saveToSettingFile();
     Bundle::setLanguage("zh-Hant");
-    const auto last = lastPlayed();
-    ASSERT_TRUE(last);
-    EXPECT_EQ(last->list->kind, ListKind::Favorite);
-    EXPECT_NE(last->list->listName, favorites->listName);
+    const auto last = lastPlayedList();
+    ASSERT_TRUE(last.song);
+    EXPECT_EQ(last.list->kind, ListKind::Favorite);
+    EXPECT_NE(last.list->listName, favorites->listName);
 }
 
 TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
@@ -548,6 +558,10 @@ TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     EXPECT_EQ(location.listCategory, "ListTypeOnlineMusic");
     location.saveCurrentOnlinePlayList({{73}, "info"}, charts, &charts); // it plays already
     EXPECT_EQ(kept().size(), 2);
+    ListTypeNormal search = charts; // another one, which is as long
+    search.listName = "Search";
+    location.saveCurrentOnlinePlayList({{74}, "info"}, charts, &search);
+    EXPECT_EQ(kept().size(), 1);
     ListTypeNormal longer = charts;
     longer.itemCount = 3;
     location.saveCurrentOnlinePlayList({{71, 72, 73}, "info"}, longer, &charts); // with another page

@@ -40,9 +40,7 @@ void LastPlaybackLocation::setSong(const MediaItem &song) {
 }
 
 bool LastPlaybackLocation::isAt(const MediaItem &song) const {
-    if (librarySongId.value_or(0) > 0)
-        return song.songId() == librarySongId;
-    return idOf(song) == songId && (song.isMusicFromNetwork() || !librarySongId);
+    return idOf(song) == songId && (!librarySongId || song.isMusicFromNetwork() != hadFile());
 }
 
 void LastPlaybackLocation::saveToSettingFile() const {

@@ -26,6 +26,7 @@ public:
     void setList(const ListTypeNormal &list);
     void setSong(const MediaItem &song);
     [[nodiscard]] bool isAt(const MediaItem &song) const;
+    [[nodiscard]] bool hadFile() const { return songId == librarySongId; } // the song
     void saveToSettingFile() const;
     bool readFromSettingFile(); // false when no list was ever played
 

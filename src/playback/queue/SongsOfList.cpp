@@ -41,7 +41,7 @@ MediaItemPtr songAt(const LastPlaybackLocation &location) {
     if (!location.librarySongId)
         return nullptr;
     const auto known = ListManager::sharedListManager().mediaItemWithSongId(*location.librarySongId);
-    if (known || location.songId == location.librarySongId) // it had a file
+    if (known || location.hadFile())
         return known;
     const auto song = std::make_shared<MediaItem>();
     song->setItemWithId(0, LocationType::Online, location.songTitle, location.songArtist, {});
@@ -125,9 +125,4 @@ LastPlayed lastPlayedList() {
     const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
     last.song->setStartPlayAtTime(static_cast<float>(remembersTime ? location.progress : 0));
     return last;
-}
-
-std::optional<LastPlayed> lastPlayed() {
-    LastPlayed last = lastPlayedList();
-    return last.song ? std::optional(std::move(last)) : std::nullopt;
 }

@@ -24,5 +24,4 @@ struct ListWithSongs {
 struct LastPlayed : ListWithSongs {
     MediaItemPtr song; // null when it has left the library
 };
-[[nodiscard]] LastPlayed lastPlayedList();            // without a list when none was ever played
-[[nodiscard]] std::optional<LastPlayed> lastPlayed(); // only with its song
+[[nodiscard]] LastPlayed lastPlayedList(); // without a list when none was ever played
