@@ -86,6 +86,7 @@ protected:
         ASSERT_TRUE(QFile::copy(QString::fromStdString(testAudioPath("mp3-128-joint.mp3")),
                                 StreamMediaCacheManager::filePath(id)));
     }
+    static bool hasArrived(int id) { return QFile::exists(StreamMediaCacheManager::filePath(id)); }
 
     std::vector<int> requested;
     std::vector<QString> questions;
@@ -134,11 +135,11 @@ TEST_F(OnlinePlayer, ForgetsHalfASong) {
     // Begun anew meanwhile: the file is the new download's.
     player.playMediaItem(song);
     settle();
-    EXPECT_TRUE(player.streamMediaCacheMgr().isFilePathInCache(*song));
+    EXPECT_TRUE(hasArrived(71));
     prepare();
     player.playMediaItem(a);
     settle();
-    EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song));
+    EXPECT_FALSE(hasArrived(71));
 
     // Also where a whole one was, which is damaged by now.
     arrives(71);
@@ -150,7 +151,7 @@ TEST_F(OnlinePlayer, ForgetsHalfASong) {
     engine->fails(RaKErrNoFirstFrame);
     settle();
     serviceAnswers(71, "http://music.example/71.mp3");
-    EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song)); // else it would go on from there
+    EXPECT_FALSE(hasArrived(71)); // else it would go on from there
 }
 
 TEST_F(OnlinePlayer, AsksForAnAddress) {
@@ -286,7 +287,7 @@ TEST_F(OnlinePlayer, PassesOverASongThatFailsTwiceWhileTheServiceAnswers) {
             arrives(71);
             engine->fails(error, 0, detail);
             settle();
-            EXPECT_EQ(player.streamMediaCacheMgr().isFilePathInCache(*song), error == RaKErrNetwork);
+            EXPECT_EQ(hasArrived(71), error == RaKErrNetwork);
             engine->takeCommands();
             serviceAnswers(71, "http://music.example/new.mp3");
         }
@@ -514,8 +515,8 @@ TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
         player.streamMediaCacheMgr().removeTempCache(*song);
         arrives(71);
         engine->position = position;
-        secondsUntil(another);                                              // the line is gone
-        EXPECT_TRUE(player.streamMediaCacheMgr().isFilePathInCache(*song)); // it goes on from there
+        secondsUntil(another);       // the line is gone
+        EXPECT_TRUE(hasArrived(71)); // it goes on from there
         serviceAnswers(71, "http://music.example/71.mp3");
         hearToItsEnd();
         engine->takeCommands();
@@ -1127,7 +1128,7 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
             cache.hearFromCache(*songs[0]);
         cache.add(songs.last());
         settle();
-        EXPECT_EQ(cache.isFilePathInCache(*onlineSong(8, {})), id < 5); // while there is room
+        EXPECT_EQ(hasArrived(8), id < 5); // while there is room
     }
     QList<int> left;
     for (const MediaItemPtr &item : songs)
@@ -1139,7 +1140,7 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     arrives(7);
     StreamMediaCacheManager next; // at the next start
     EXPECT_FALSE(next.hearFromCache(*songs[0]).isEmpty());
-    EXPECT_FALSE(next.isFilePathInCache(*onlineSong(7, {}))); // it may have been written in part
+    EXPECT_FALSE(hasArrived(7)); // it may have been written in part
     arrives(9);
     next.add(onlineSong(9, {}));
     next.clean(); // while it is read through

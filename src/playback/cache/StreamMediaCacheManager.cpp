@@ -66,10 +66,6 @@ QString StreamMediaCacheManager::hearFromCache(const MediaItem &item) {
     return path;
 }
 
-bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
-    return QFileInfo(filePath(item.onlineSongId())).isFile();
-}
-
 // It is read through under a name of its own: meanwhile the player may put it aside, or stream it anew. What
 // is in doubt waits there until it comes again.
 void StreamMediaCacheManager::add(const MediaItemPtr &item) {

@@ -18,7 +18,6 @@ public:
     // The file of the whole song, which counts as heard from now on; null when it isn't there.
     QString hearFromCache(const MediaItem &item);
     [[nodiscard]] bool isInCache(int onlineSongId) const { return mMediaIdCache_.contains(onlineSongId); }
-    [[nodiscard]] bool isFilePathInCache(const MediaItem &item) const; // also one that is still arriving
 
     void add(const MediaItemPtr &item);                // it has arrived, and is kept if it is whole
     void removeTempCache(const MediaItem &item) const; // what has arrived of it, unless that is all

@@ -59,8 +59,8 @@ void RaCompositeMusicPlayer::SetActiveNetWorkType(int type) {
 std::optional<Milliseconds> RaCompositeMusicPlayer::positionOf(quint32 source) const {
     if (engine().SourceNumber() != source)
         return std::nullopt;
-    const Milliseconds position = getPosition(); // before the status: closing sets it to 0
-    return getPlayStatus() == RaPlayStatus::Closed ? std::nullopt : std::optional(position);
+    const Milliseconds position(engine().GetPosition()); // before the status: closing sets it to 0
+    return engine().GetPlayStatus() == RaPlayStatus::Closed ? std::nullopt : std::optional(position);
 }
 
 int RaCompositeMusicPlayer::BufferedPercent() const {

@@ -24,10 +24,8 @@ public:
 
     // Nothing unless the engine has this start open, or is opening it.
     [[nodiscard]] std::optional<Milliseconds> positionOf(quint32 source) const;
-    [[nodiscard]] Milliseconds getPosition() const { return Milliseconds(engine().GetPosition()); }
     // 0 while unknown.
     [[nodiscard]] Milliseconds duration() const { return Milliseconds(engine().Duration()); }
-    [[nodiscard]] RaPlayStatus getPlayStatus() const { return engine().GetPlayStatus(); }
     [[nodiscard]] int BufferedPercent() const;
     [[nodiscard]] qint64 fileSize() const { return engine().Size(); }
     [[nodiscard]] qint64 bufferedFileSize() const { return engine().BufferedSize(); }
