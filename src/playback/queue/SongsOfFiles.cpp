@@ -21,15 +21,17 @@ namespace {
 class SilentPlayer final : private IRaMediaPlayerObserver {
 public:
     [[nodiscard]] RaResult open(const QString &path) {
+        result_ = RaKErrCancelled;
         engine_->SetDataSourceSync(path.toStdString(), ++source_);
         return result_;
     }
 
 private:
-    // The last event of an opening tells how it went: PrepareFinished has no number, PlayException the
-    // reason.
     void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
-        result_ = static_cast<RaResult>(event.first);
+        if (event.code == RaPlayerEventCode::PrepareFinished)
+            result_ = RaKErrNone;
+        else if (event.code == RaPlayerEventCode::PlayException)
+            result_ = static_cast<RaResult>(event.first);
     }
 
     std::atomic<RaResult> result_ = RaKErrNone;
