@@ -63,6 +63,11 @@ void PageHand::add(Step step) {
     takeNext();
 }
 
+void PageHand::addFirst(std::function<void()> step) {
+    steps_.push_front({std::move(step)});
+    takeNext();
+}
+
 void PageHand::forgetSteps() {
     view_.forgetAnswers();
     steps_.clear();
@@ -77,7 +82,8 @@ void PageHand::takeNext() {
     const auto take = [this] {
         isTaking_ = false;
         const bool isTap = steps_.front().isTap && (steps_.size() == 1 || !steps_[1].isMove);
-        if (isTap && ways_.isUnderWay())
+        const bool sendsForm = g_get_monotonic_time() - formMet_ < PageWays::LongestRest;
+        if (isTap && (ways_.isUnderWay() || (sendsForm && ways_.isAsking())))
             return; // it would end that, and what the page asks for now doesn't come
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());
@@ -160,6 +166,8 @@ void PageHand::tap(double x, double y) {
         ways_.tap();
     tapped_ = {x, y};
     tappedAt_ = now;
+    formMet_ = 0;
+    addFirst([] {}); // the engine takes more turns to make a click of it
 }
 
 // Upright or aside, a finger keeps to its way until it clearly takes another, as in any browser: who scrolls

@@ -21,7 +21,8 @@ public:
     void leave();          // what is typed is for others
 
     void add(std::function<void()> step) { add(Step{std::move(step)}); }
-    void goOn() { takeNext(); } // after what is sent off has been answered
+    void addFirst(std::function<void()> step); // as soon as the page has taken the last one
+    void goOn() { takeNext(); }                // after what is sent off has been answered
     [[nodiscard]] bool isWaiting() const { return !steps_.empty(); }
     void forgetSteps(); // they were meant for the former page
     void send(GdkEvent *event, GdkDevice *device);
@@ -29,6 +30,7 @@ public:
     [[nodiscard]] gint64 touched() const { return touched_; }
     // Of this finger: "taps" are nothing to the engine, and its "ways" nothing to us.
     void spare(const std::string &what) { spared_ += what; }
+    void meetForm() { formMet_ = g_get_monotonic_time(); } // which a tap may send
 
 private:
     struct Place {
@@ -62,5 +64,5 @@ private:
     std::string spared_;
     Place tapped_{-1, -1}; // the last time
     gint64 tappedAt_ = 0;
-    gint64 touched_ = 0;
+    gint64 touched_ = 0, formMet_ = 0;
 };

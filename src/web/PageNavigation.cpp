@@ -150,13 +150,20 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     auto way = ways_.nextWay(action);
     if (!allow(address, way)) {
         webkit_policy_decision_ignore(decision);
-    } else if (way && ways_.asksForOthers(*way)) {
+    } else if (!way) {
+        webkit_policy_decision_use(decision);
+    } else if (!way->file.empty()) {
+        webkit_policy_decision_download(decision);
+        ways_.begin(std::move(*way));
+    } else { // once it is known what the page asks for the last tap
         way->showPage = [kept = keep(decision)] { webkit_policy_decision_use(kept.get()); };
-        lookBeside(std::move(*way));
-    } else {
-        (way && !way->file.empty() ? webkit_policy_decision_download : webkit_policy_decision_use)(decision);
-        if (way)
-            ways_.begin(std::move(*way));
+        hand_.addFirst([this, way = std::move(*way)]() mutable {
+            if (ways_.asksForOthers(way))
+                return lookBeside(std::move(way));
+            way.showPage();
+            way.showPage = {};
+            ways_.begin(std::move(way));
+        });
     }
     return true;
 }
@@ -191,6 +198,7 @@ GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
     auto *window = way && allow(address, way) ? makeWindow() : nullptr;
     if (window) {
         way->beside = window;
+        way->begun = 0;
         way->showPage = [this, way = *way] { load(way); };
         ways_.begin(*way);
     }
@@ -204,7 +212,7 @@ void PageNavigation::openWindow(WebKitNavigationAction *action, bool isLate) {
     if (!way || address.starts_with("about:") || isOwn(address))
         return;
     way->showPage = [this, way = *way] { load(way); };
-    view_.whenTaken([this, way, isLate]() mutable {
+    hand_.addFirst([this, way, isLate]() mutable {
         if ((!way->isLink && !isLate && ways_.hasHitLink()) || !allow(way->address, way))
             return;
         if (!way->file.empty() || ways_.asksForOthers(*way))
@@ -337,6 +345,7 @@ void PageNavigation::lookBeside(Way way) {
     auto *window = makeWindow();
     const auto request = requestOf(way);
     way.beside = window;
+    way.begun = 0;
     ways_.begin(std::move(way));
     webkit_web_view_load_request(WEBKIT_WEB_VIEW(window), request.get());
 }
@@ -388,6 +397,9 @@ bool PageNavigation::downloadArrived(WebKitDownload *download, const char *name)
 
 // When its server sends it to another one, the engine gives it up and goes there as if to a page.
 void PageNavigation::downloadFailed(WebKitDownload *download, const GError *error) {
-    if (ways_.end(download) && !g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+    const auto way = ways_.end(download);
+    if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+        hand_.addFirst([] {}); // which the next tap leaves time for
+    else if (way)
         view_.say("failed");
 }
