@@ -510,6 +510,24 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     EXPECT_GE(secondsUntil(a), 3600);
 }
 
+// The service was there before, and says nothing now.
+TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhoGoesOnAtOnce) {
+    player.setPlayerList(nullptr, {song, a, b});
+    player.playMediaItem(song);
+    prepare();
+    serviceAnswers(72, {});
+    engine->fails(RaKErrConnectionTimedOut, 60'000);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), a);
+    player.playNext();
+    EXPECT_THAT(requested, ElementsAre(71)); // without delay: songs may be short
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), b);
+    serviceAnswers(71, "http://music.example/71.mp3");
+    hearToItsEnd();
+    EXPECT_EQ(player.currentMediaItem(), song);
+}
+
 TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
     const auto rideUpTo = [&](std::int64_t position, const MediaItemPtr &another) {
         player.streamMediaCacheMgr().removeTempCache(*song);

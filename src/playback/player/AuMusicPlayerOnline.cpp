@@ -216,9 +216,12 @@ void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
         heldUpAt_ = progress();
     }
     cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
+    isServiceThere_ = false; // until it answers
     start(other);
-    asking_ = RunLoop::every(10s, [this] {
+    const auto ask = [this] {
         if (maySound())
             playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
-    });
+    };
+    asking_ = RunLoop::every(10s, ask);
+    ask(); // the listener may go on at once, and songs may be short
 }
