@@ -543,6 +543,24 @@ TEST_F(Queue, FindsTheLastListInEveryLanguage) {
     EXPECT_NE(last.list->listName, favorites->listName);
 }
 
+// An older version has stored them as a list like any other.
+TEST_F(Queue, OfAnAccountsFavouritesComesBackNewestFirst) {
+    const ListPtr hearts = library().addMediaList("Orvan7", 0, 7);
+    const auto at = [](int day) { return QDate(2026, 1, day).startOfDay(); };
+    ASSERT_TRUE(library().addMediaItem({b, c, a}, hearts, {at(1), at(2), at(3)}));
+    for (const ListKind kind : {ListKind::UserCollected, ListKind::Normal}) {
+        hearts->kind = kind;
+        LastPlaybackLocation location;
+        location.setList(*hearts);
+        location.setSong(*b);
+        location.saveToSettingFile();
+        const auto last = lastPlayedList();
+        EXPECT_EQ(last.list->kind, ListKind::UserCollected);
+        player.setPlayerList(last.list, last.songs);
+        EXPECT_EQ(titles(), QStringList({"a", "c", "b"}));
+    }
+}
+
 TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     ListTypeNormal charts(7, "Charts", 2, 0, ListKind::OnlineMusic);

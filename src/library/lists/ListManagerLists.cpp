@@ -66,11 +66,15 @@ QVariant object(const ListPtr &list) {
 
 QList<ListPtr> ListManager::mediaLists() const {
     return database_->use([](ListDbOperator &database) {
-        Statement rows(database, "SELECT id, list, amount, orderno, persistent_id FROM v_all_listfolder"
+        Statement rows(database, "SELECT id, list, amount, orderno, persistent_id,"
+                                 " id IN (SELECT id FROM listname WHERE user_id <> 0) FROM v_all_listfolder"
                                  " ORDER BY listtype, orderno, afterLastCharStr(list, '/')");
         QList<ListPtr> lists;
-        while (rows.step())
+        while (rows.step()) {
             lists.append(listOfRow(rows, ListKind::Normal));
+            if (rows.integer(5))
+                lists.last()->kind = ListKind::UserCollected;
+        }
         return lists;
     });
 }
@@ -137,7 +141,8 @@ ListPtr ListManager::newestListTypeNormal(const ListTypeNormal &list) const {
 
 ListPtr ListManager::mediaList(ListKind kind, const QString &name, const QList<ListPtr> &lists) {
     const auto found = std::find_if(lists.begin(), lists.end(), [&](const ListPtr &list) {
-        return list->listName == name && (kind == ListKind::UserCollected || list->kind == kind);
+        const bool isOfAccount = kind == ListKind::UserCollected || list->kind == ListKind::UserCollected;
+        return list->listName == name && (list->kind == kind || isOfAccount);
     });
     return found == lists.end() ? nullptr : *found;
 }

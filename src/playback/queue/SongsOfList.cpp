@@ -59,10 +59,8 @@ ListWithSongs listAt(const LastPlaybackLocation &location) {
         return song ? ListWithSongs{listOfEffectSong(), {song}} : ListWithSongs();
     }
     const ListPtr list = listNamed(kind, location.listTitle);
-    if (list) {
-        list->kind = kind; // the library doesn't know which ones are the account's
+    if (list)
         list->hasOnlyLocal |= location.hasOnlyLocal;
-    }
     return withSongs(list);
 }
 
