@@ -150,12 +150,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     auto way = ways_.nextWay(action);
     if (!allow(address, way)) {
         webkit_policy_decision_ignore(decision);
-    } else if (!way) {
-        webkit_policy_decision_use(decision);
-    } else if (!way->file.empty()) {
-        webkit_policy_decision_download(decision);
-        ways_.begin(std::move(*way));
-    } else { // once it is known what the page asks for the last tap
+    } else if (way && way->file.empty() && way->canRepeat) { // once it is known what the last tap asks for
         way->showPage = [kept = keep(decision)] { webkit_policy_decision_use(kept.get()); };
         hand_.addFirst([this, way = std::move(*way)]() mutable {
             if (ways_.asksForOthers(way))
@@ -164,6 +159,10 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
             way.showPage = {};
             ways_.begin(std::move(way));
         });
+    } else {
+        (way && !way->file.empty() ? webkit_policy_decision_download : webkit_policy_decision_use)(decision);
+        if (way)
+            ways_.begin(std::move(*way));
     }
     return true;
 }
