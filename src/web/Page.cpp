@@ -141,8 +141,6 @@ void Page::connect() {
 void Page::hearScript(const std::string &news, const std::string &text) {
     if (news == "spare")
         hand_.spare(text);
-    else if (news == "form")
-        hand_.meetForm();
     else if (news == "incomplete")
         questions_.complain(text.substr(0, text.find(' ')), text.substr(text.find(' ') + 1));
     else if (news == "site")

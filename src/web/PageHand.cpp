@@ -82,8 +82,7 @@ void PageHand::takeNext() {
     const auto take = [this] {
         isTaking_ = false;
         const bool isTap = steps_.front().isTap && (steps_.size() == 1 || !steps_[1].isMove);
-        const bool sendsForm = g_get_monotonic_time() - formMet_ < PageWays::LongestRest;
-        if (isTap && (ways_.isUnderWay() || (sendsForm && ways_.isAsking())))
+        if (isTap && ways_.isUnderWay())
             return; // it would end that, and what the page asks for now doesn't come
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());
@@ -166,7 +165,6 @@ void PageHand::tap(double x, double y) {
         ways_.tap();
     tapped_ = {x, y};
     tappedAt_ = now;
-    formMet_ = 0;
     addFirst([] {}); // the engine takes more turns to make a click of it
 }
 

@@ -30,7 +30,6 @@ public:
     [[nodiscard]] gint64 touched() const { return touched_; }
     // Of this finger: "taps" are nothing to the engine, and its "ways" nothing to us.
     void spare(const std::string &what) { spared_ += what; }
-    void meetForm() { formMet_ = g_get_monotonic_time(); } // which a tap may send
 
 private:
     struct Place {
@@ -64,5 +63,5 @@ private:
     std::string spared_;
     Place tapped_{-1, -1}; // the last time
     gint64 tappedAt_ = 0;
-    gint64 touched_ = 0, formMet_ = 0;
+    gint64 touched_ = 0;
 };

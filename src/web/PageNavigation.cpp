@@ -197,7 +197,6 @@ GtkWidget *PageNavigation::create(WebKitNavigationAction *action) {
     auto *window = way && allow(address, way) ? makeWindow() : nullptr;
     if (window) {
         way->beside = window;
-        way->begun = 0;
         way->showPage = [this, way = *way] { load(way); };
         ways_.begin(*way);
     }
@@ -344,7 +343,6 @@ void PageNavigation::lookBeside(Way way) {
     auto *window = makeWindow();
     const auto request = requestOf(way);
     way.beside = window;
-    way.begun = 0;
     ways_.begin(std::move(way));
     webkit_web_view_load_request(WEBKIT_WEB_VIEW(window), request.get());
 }

@@ -206,14 +206,6 @@ addEventListener('submit', event => {
     tell('incomplete', site + ' ' + field.validationMessage);
 }, true);
 
-// Once a form is sent, nothing comes of what scripts still ask for.
-for (const event of ['touchstart', 'mousedown'])
-    follows(event, event => {
-        if (event.composedPath().some(part => part.matches?.('form[method=post i]')) &&
-            !event.target.matches('input:not([type=submit], [type=image]), select, textarea'))
-            tell('form', '');
-    });
-
 // Which document the user has touched.
 for (const event of ['touchend', 'pointerup', 'keydown'])
     follows(event, () => tell('heard', origin));

@@ -3,7 +3,6 @@
 #include "web/Texts.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 
 namespace {
@@ -51,7 +50,7 @@ void PageWays::heardBy(const std::string &site) {
     std::erase_if(taps_, [this](const Tap &tap) { return !isOpen(tap); });
     if (taps_.empty())
         asked_.clear();
-    askedBefore_ = asked_.size();
+    askedBefore_ = static_cast<std::ptrdiff_t>(asked_.size());
     lastDocument_ = documentOf(site);
     taps_.push_back({lastDocument_, g_get_monotonic_time()});
 }
@@ -143,9 +142,10 @@ void PageWays::leave() {
 }
 
 bool PageWays::isUnderWay() const {
-    return std::ranges::any_of(
-        ways_,
-        [](const Way &way) { return way.file.empty() && g_get_monotonic_time() - way.begun < LongestRest; });
+    constexpr gint64 LongestRest = 5 * G_USEC_PER_SEC;
+    return std::ranges::any_of(ways_, [](const Way &way) {
+        return !way.beside && way.file.empty() && g_get_monotonic_time() - way.begun < LongestRest;
+    });
 }
 
 void PageWays::asks(WebKitWebResource *resource) {
@@ -160,16 +160,12 @@ void PageWays::asks(WebKitWebResource *resource) {
 }
 
 bool PageWays::asksForOthers(const Way &way) const {
+    const auto others =
+        asked_.begin() + (way.isLink ? askedBefore_ : static_cast<std::ptrdiff_t>(asked_.size()));
     return way.canRepeat && !way.isForPage && !way.isAsked && way.file.empty() &&
-           std::ranges::count_if(
-               taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
-           asksFor(way.isLink ? askedBefore_ : asked_.size());
-}
-
-bool PageWays::asksFor(std::size_t count) const {
-    return std::ranges::any_of(
-        std::span(asked_).first(count),
-        [](const auto &one) { return !g_object_get_data(G_OBJECT(one.get()), Over); });
+           std::ranges::count_if(taps_, [this](const Tap &tap) { return isOpen(tap); }) > 1 &&
+           std::any_of(asked_.begin(), others,
+                       [](const auto &one) { return !g_object_get_data(G_OBJECT(one.get()), Over); });
 }
 
 bool PageWays::isAwaited() const {

@@ -11,8 +11,8 @@
 //
 // The engine, also in 2.52, ends all that a page still asks for as soon as the page goes anywhere, though it
 // be to a song. So the next tap waits for the answer, but not for long, and a tap whose song the page has yet
-// to ask for keeps the page from going: the engine looks beside it then, where nobody sees it. It can't send
-// forms there, so the tap on one waits for such songs, too.
+// to ask for keeps the page from going: the engine looks beside it then, where nobody sees it. Only
+// forms can't be sent there: one that posts still ends what scripts ask for.
 class PageWays {
 public:
     struct Way {
@@ -49,11 +49,9 @@ public:
     void leave(); // for another page
     // The page itself goes somewhere. What else it asks for meanwhile doesn't come.
     [[nodiscard]] bool isUnderWay() const;
-    static constexpr gint64 LongestRest = 5 * G_USEC_PER_SEC; // of the next tap
     void stop() { ways_.clear(); }
 
-    void asks(WebKitWebResource *resource);                                               // the page
-    [[nodiscard]] bool isAsking() const { return isAwaited() && asksFor(asked_.size()); } // for a tap
+    void asks(WebKitWebResource *resource); // the page
     // It does so for one tap, and goes somewhere for another.
     [[nodiscard]] bool asksForOthers(const Way &way) const;
     [[nodiscard]] bool isAwaited() const; // something may still come of a tap
@@ -66,12 +64,11 @@ private:
     [[nodiscard]] std::string documentOf(const std::string &site) const;
     std::optional<Way> take(std::vector<Way>::iterator found);
     [[nodiscard]] bool isOpen(const Tap &tap) const;
-    [[nodiscard]] bool asksFor(std::size_t count) const; // one of the first
 
     std::vector<Way> ways_;
     std::vector<Tap> taps_;                       // that no file has come of
     std::vector<Owned<WebKitWebResource>> asked_; // since the first of them
-    std::size_t askedBefore_ = 0;                 // the last
+    std::ptrdiff_t askedBefore_ = 0;              // the last
     std::string lastDocument_;
     std::set<std::string> distrusted_;
     int pages_ = 0;

@@ -495,23 +495,19 @@ TEST_F(WebViews, SongsTappedOneAfterTheOtherArriveHoweverBusyThePlayerIs) {
 // The engine would end what the page still asks for when it goes anywhere.
 TEST_F(WebViews, ASongForWhichThePageAsksItsServerComesThoughTheNextTapIsFaster) {
     server.answer("/where", {.body = "song0", .holdAfter = 1});
-    for (const std::string number : {"0", "1", "2"})
+    for (const std::string number : {"0", "1"})
         server.answer("/song" + number, song(number + ".mp3"));
-    page("/",
-         "<style>body { margin: 0 } a, button { display: block; height: 40px }</style>"
-         "<a onclick=\"fetch('where').then(all => all.text()).then(song => location = song)\">song</a>"
-         "<a onclick=\"location = 'song1'\">song</a>"
-         "<form method=post action=song2><button ontouchstart=\"fetch('touched')\">song</button></form>");
+    page("/", "<style>body { margin: 0 } a { display: block; height: 40px }</style>"
+              "<a onclick=\"fetch('where').then(all => all.text()).then(song => location = song)\">song</a>"
+              "<a onclick=\"location = 'song1'\">song</a>");
     load("/");
     hand.tap({20, 60});
     ASSERT_TRUE(until([&] { return hasAsked("/where"); }));
     hand.tap({20, 100});
     ASSERT_TRUE(until([&] { return log->files.size() == 1; }));
-    hand.tap({20, 140}); // which waits, since a form can't be sent beside the page
-    ASSERT_TRUE(until([&] { return hasAsked("/touched"); }));
     server.release();
-    EXPECT_TRUE(until([&] { return log->files.size() == 3; }));
-    EXPECT_THAT(log->files, ElementsAre("1.mp3", "0.mp3", "2.mp3"));
+    EXPECT_TRUE(until([&] { return log->files.size() == 2; }));
+    EXPECT_THAT(log->files, ElementsAre("1.mp3", "0.mp3"));
 }
 
 TEST_F(WebViews, OfTwoLinksTheLastIsFollowedHoweverSlowTheFirstIs) {
