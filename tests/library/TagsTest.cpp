@@ -366,6 +366,31 @@ TEST_F(Tagged, OldTagsAreReadInTheirCharacterSet) {
     }
 }
 
+// As some taggers leave them.
+TEST_F(Tagged, EmptyFramesAndExtendedHeadersHideNoNames) {
+    const QByteArray empty = "TCOM" + QByteArray(6, '\0');
+    const QByteArray names = empty + frame("TIT2", 0, "Night") + empty + frame("TALB", 0, "First");
+    const struct {
+        const char *description;
+        char version, flags;
+        const char *extendedHeader;
+    } cases[] = {
+        {"no extended header", 3, 0, ""},
+        {"one with a checksum", 3, 0x40, "0000000a 8000 00000000 12345678"},
+        {"the same with an escaped byte", 3, '\xc0', "0000000a 8000 00000000 ff00e05678"},
+        {"one that counts itself", 4, 0x40, "0000000c 01 20 05 0102030405"},
+        {"one that is announced but not there", 3, 0x40, ""},
+    };
+    for (const auto &[description, version, flags, extendedHeader] : cases) {
+        QByteArray tag = id3(QByteArray::fromHex(extendedHeader) + names + QByteArray(50, '\0'));
+        tag[3] = version;
+        tag[5] = flags;
+        writeFile(path, tag + testSound());
+        EXPECT_EQ(SongTags::read(path).title, "Night") << description;
+        EXPECT_EQ(SongTags::read(path).album, "First") << description;
+    }
+}
+
 TEST_F(Tagged, TheNamesOfASongTellTheirCharacterSetTogether) {
     const auto big5 = id3(frame("TIT2", 0, "\xaf\x42\xb8\xd8") +
                           frame("TPE1", 0, "\xb3\xaf\xab\xb3\xa8\xb3") + frame("TALB", 0, "U87"));

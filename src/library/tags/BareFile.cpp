@@ -26,8 +26,9 @@ void BareFile::readLeadingTags() {
     constexpr unsigned MostJunk = 4096;
     long place = std::max<long>(readBlock(MostJunk).find("ID3"), 0);
     while (tags_.size() < MostTags && isAt(place, "ID3")) {
-        addTag(*this, place);
-        place += sizeOfTagAt(place);
+        const long size = sizeOfTagAt(place);
+        addTag(place, size);
+        place += size;
     }
     isApeFile_ = isAt(place, "MAC ");
 }
@@ -58,23 +59,20 @@ long BareFile::sizeOfTagAt(long headerOrFooter) {
     return TagLib::ID3v2::Header(readBlock(HeaderSize)).completeTagSize();
 }
 
-void BareFile::addTag(TagLib::File &file, long place) {
-    tags_.push_back(std::make_unique<TagLib::ID3v2::Tag>(&file, place, &PlainFrames::instance()));
+void BareFile::addTag(long place, long size) {
+    seek(place);
+    TagLib::ByteVectorStream bytes(PlainFrames::readable(readBlock(size)));
+    BareFile tag(&bytes);
+    tags_.push_back(std::make_unique<TagLib::ID3v2::Tag>(&tag, 0, &PlainFrames::instance()));
 }
 
 long BareFile::readTagWithFooter(long end) {
-    constexpr int Flags = 5, HasFooter = 0x10;
     if (!isAt(end - HeaderSize, "3DI"))
         return end;
     const long begin = end - sizeOfTagAt(end - HeaderSize);
     if (!isAt(begin, "ID3"))
         return end;
-    seek(begin);
-    TagLib::ByteVector bytes = readBlock(end - begin);
-    bytes[Flags] = static_cast<char>(bytes[Flags] & ~HasFooter); // the tag library would lose the last frame
-    TagLib::ByteVectorStream stream(bytes);
-    BareFile tag(&stream);
-    addTag(tag, 0);
+    addTag(begin, end - begin);
     return begin;
 }
 

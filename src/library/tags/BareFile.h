@@ -30,7 +30,7 @@ private:
     void readTrailingTags();
     [[nodiscard]] bool isAt(long place, const char *mark);
     [[nodiscard]] long sizeOfTagAt(long headerOrFooter);
-    void addTag(TagLib::File &file, long place);
+    void addTag(long place, long size);
     // They answer where the tag begins that ends there; if there is none, the end.
     [[nodiscard]] long readTagWithFooter(long end);
     [[nodiscard]] long readApeTag(long end);

@@ -10,6 +10,10 @@ class PlainFrames final : public TagLib::ID3v2::FrameFactory {
 public:
     static PlainFrames &instance();
 
+    // A whole tag, without what would make the tag library give up all frames after it: an extended header,
+    // and frames without contents.
+    [[nodiscard]] static TagLib::ByteVector readable(const TagLib::ByteVector &tag);
+
 private:
     struct Frame : TagLib::ID3v2::Frame {
         using Header = TagLib::ID3v2::Frame::Header; // which only frames may name
