@@ -37,6 +37,11 @@ TEST_F(Synchronization, FindsEachSongOnce) {
     writeFile(at("damaged.flac"), "this is no sound");
     writeFile(at("notes.txt"), "this neither");
     writeFile(at("._notes.mp3"), "a trace of another system");
+    song("...And Justice for All/...One.mp3", "One");
+    song(".store/7f3a.mp3", "From the store");
+    song(".store/whole/1.mp3", "From the whole store");
+    QFile::link(at(".store/7f3a.mp3"), at("Two.mp3"));
+    QFile::link(at(".store/whole"), at("Album"));
     QFile::link(Home::documents(), at("周杰伦/round"));
     QFile::link(home.path(), at("up"));
     QFile::link("/", at("c:"));
@@ -48,9 +53,10 @@ TEST_F(Synchronization, FindsEachSongOnce) {
 
     start();
     EXPECT_THAT(songs(), UnorderedElementsAre("Chanson d'été|Anna|0|4", "七里香|Anna|0|4", "没有标签||0|6",
-                                              "empty||0|0", "damaged||0|0", "Elsewhere||0|4"));
+                                              "empty||0|0", "damaged||0|0", "Elsewhere||0|4", "One|Anna|0|4",
+                                              "From the store|Anna|0|4", "From the whole store|Anna|0|4"));
     restart();
-    EXPECT_EQ(songs().size(), 6);
+    EXPECT_EQ(songs().size(), 9);
 }
 
 // Followed while the program runs, or found at its next start.

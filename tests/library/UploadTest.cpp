@@ -95,6 +95,7 @@ TEST_F(Upload, KeepsNamesInsideTheFolder) {
     const std::pair<QByteArray, const char *> cases[] = {
         {"\"It's 100%_.mp3\"", "It's 100%_.mp3"},
         {"plain.mp3", "plain.mp3"},
+        {"\"...Baby One More Time.mp3\"", "...Baby One More Time.mp3"},
         {R"("say \"a\\b\".mp3")", R"(say "a\b".mp3)"},
         {"\"%22x%22.mp3\"; size=3", "\"x\".mp3"},
         {"\"../../七里香.mp3\"", "七里香.mp3"},

@@ -17,6 +17,6 @@ template <class IsTaken>
 // A file can have the name just as it is, and is not hidden by it.
 [[nodiscard]] inline bool isPlainFileName(const QString &name, qsizetype mostBytes = 255) {
     const auto isControl = [](QChar letter) { return letter.category() == QChar::Other_Control; };
-    return isFileName(name) && !name.startsWith(u'.') && name.toUtf8().size() <= mostBytes &&
+    return isFileName(name) && !isHiddenName(name) && name.toUtf8().size() <= mostBytes &&
            std::ranges::none_of(name, isControl);
 }

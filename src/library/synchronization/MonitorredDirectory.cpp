@@ -1,5 +1,7 @@
 #include "library/synchronization/MonitorredDirectory.h"
 
+#include "platform/core/FileNames.h"
+
 #include <QFile>
 #include <QFileInfo>
 #include <sys/stat.h>
@@ -77,6 +79,6 @@ std::optional<MonitorredDirectory::Identity> MonitorredDirectory::identityOf(con
 
 QSet<FileAttribute> visibleContentsOfDirectory(const QString &directory) {
     QSet<FileAttribute> contents = contentsOfDirectory(directory);
-    contents.removeIf([](const FileAttribute &entry) { return entry.name.startsWith(u'.'); });
+    contents.removeIf([](const FileAttribute &entry) { return isHiddenName(entry.name); });
     return contents;
 }

@@ -5,6 +5,7 @@
 #include "library/cue/CueSheetFiles.h"
 #include "library/database/ListDbOperator.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/FileNames.h"
 #include "platform/core/Home.h"
 
 #include <QFileInfo>
@@ -27,10 +28,13 @@ namespace library {
 namespace {
 
 // Else it is another name for a file that is in the library by itself, or leads to nothing.
-bool leadsOutOfDocuments(const auto &link) {
-    const auto documents = QFileInfo(documentsDirectoryPath()).canonicalFilePath();
+bool leadsToAnotherSong(const QString &link) {
+    const auto documents = QFileInfo(documentsDirectoryPath()).canonicalFilePath() + u'/';
     const auto target = QFileInfo(link).canonicalFilePath();
-    return !target.isEmpty() && !target.startsWith(documents + u'/');
+    if (!target.startsWith(documents))
+        return !target.isEmpty();
+    return !isSupportedMusicFile(target) ||
+           std::ranges::any_of(target.mid(documents.size()).split(u'/'), isHiddenName);
 }
 
 // "20230514", as recorders name their files.
@@ -139,7 +143,7 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
     const CueSheets sheets(directory, contents);
     const auto folder = filePathRelateToApplicationHome(directory) + u'/';
     for (const auto &entry : contents) {
-        if (entry.isDirectory || (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
+        if (entry.isDirectory || (entry.isLink && !leadsToAnotherSong(directory + u'/' + entry.name)))
             continue;
         SongFile file = {
             .size = entry.size, .modified = entry.modified, .changed = entry.changed, .node = entry.node};

@@ -21,7 +21,7 @@ const QString HiddenName = QStringLiteral(".upload-");
 // None for one that leads nowhere or is hidden.
 QString safeName(const QString &name) {
     const auto last = name.mid(name.lastIndexOf(u'/') + 1);
-    if (last.isEmpty() || last.startsWith(u'.') || last.contains(QChar::Null))
+    if (!isFileName(last) || isHiddenName(last))
         return {};
     const auto extension = pathExtension(last);
     return extension.isEmpty() ? fileNameThatFits(last)

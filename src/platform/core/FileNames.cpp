@@ -30,6 +30,10 @@ bool isFileName(const QString &name) {
            !name.contains(QChar::Null);
 }
 
+bool isHiddenName(const QString &name) {
+    return name.startsWith(u'.') && !name.startsWith(u"..");
+}
+
 QString fileNameForAnyDisk(QString name) {
     std::replace_if(name.begin(), name.end(), isOftenRefused, u'_');
     return name;

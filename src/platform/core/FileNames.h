@@ -10,6 +10,9 @@
 // Whether it names something in a folder: not the folder itself, nor anything outside it.
 [[nodiscard]] bool isFileName(const QString &name);
 
+// One dot before it hides a file from its user. More of them are a name: "...And Justice for All".
+[[nodiscard]] bool isHiddenName(const QString &name);
+
 // The name with "_" in place of each character that file systems made for other computers refuse: \ * | : ? "
 // < > and those that control a terminal.
 [[nodiscard]] QString fileNameForAnyDisk(QString name);
