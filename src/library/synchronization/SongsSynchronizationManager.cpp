@@ -5,11 +5,13 @@
 #include "library/LibraryServices.h"
 #include "library/tags/SoundMark.h"
 #include "platform/core/ApplicationNotices.h"
+#include "platform/core/FileNames.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <filesystem>
 #include <future>
 
 namespace {
@@ -34,6 +36,27 @@ void moveDownloadDir() {
                         QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
     if (haveAllMoved) // else the next start tries again
         changeSetting(key, flags | HasMoved);
+}
+
+bool hasDamagedName(const FileAttribute &entry) {
+    return entry.name.contains(QChar::ReplacementCharacter);
+}
+
+// A name that isn't UTF-8 is lost in any text: nothing opens its file, nor those in a folder called so.
+int countSongsOutOfReach(const QString &directory) {
+    int songs = 0;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator entry(QFile::encodeName(directory).toStdString(), error);
+    for (; !error && entry != end(entry); entry.increment(error)) {
+        const auto bytes = entry->path().filename().string();
+        const QString name = QFile::decodeName(bytes.c_str());
+        // Other folders are looked through by themselves.
+        if (isHiddenName(name) || (entry.depth() == 0 && QUtf8StringView(bytes.c_str()).isValidUtf8()))
+            entry.disable_recursion_pending();
+        else
+            songs += isSupportedMusicFile(name);
+    }
+    return songs;
 }
 
 library::SongFiles allSongFiles() {
@@ -184,12 +207,16 @@ void SongsSynchronizationManager::compareWithFiles() {
     hasDatabaseChanged_ |= *hasOtherFolder;
     library::SongFiles files;
     QSet<QString> folders;
+    int songsOutOfReach = 0;
     for (const auto &[directory, contents] : autoDirectoryWatcher_->contentOfDirectorys().asKeyValueRange()) {
         library::addSongFiles(files, directory, contents);
+        if (std::ranges::any_of(contents, hasDamagedName))
+            songsOutOfReach += countSongsOutOfReach(directory);
         folders.insert(filePathRelateToApplicationHome(directory));
     }
     library::addSongFiles(files, library::downloadDirectory(),
                           visibleContentsOfDirectory(library::downloadDirectory()));
+    Notices::SongsOutOfReach.postOnMain(songsOutOfReach);
     isChanging_ = autoDirectoryWatcher_->isChanging();
     library::FilePass pass(lists_, std::move(files),
                            folders + QSet{filePathRelateToApplicationHome(library::downloadDirectory())},

@@ -148,6 +148,7 @@ void AppDelegate::finishLaunching() {
     SingleStatCollector::collectIssueForStartup();
     AppPrompts::tellOfRescuedLibrary();
     observations_.push_back(Notices::LibraryRescued.observe(&AppPrompts::tellOfRescuedLibrary));
+    observations_.push_back(Notices::SongsOutOfReach.observe(&AppPrompts::tellOfSongsOutOfReach));
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();

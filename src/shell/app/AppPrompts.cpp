@@ -6,6 +6,7 @@
 #include "foundation/text/Format.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/UserDefaults.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/window/Application.h"
 #include "screen-framework/ControllerUtility.h"
@@ -33,6 +34,16 @@ void AppPrompts::alertToLogin(const QString &message) {
 void AppPrompts::tellOfRescuedLibrary() {
     if (const auto songs = ListManager::sharedListManager().takeRescuedSongs())
         showAlert({}, stringWithFormat(Bundle::text("Library Rescued"), {QString::number(*songs)}),
+                  Bundle::text("Sure"));
+}
+
+void AppPrompts::tellOfSongsOutOfReach(int count) {
+    const auto key = QStringLiteral("SongsOutOfReach");
+    const int known = UserDefaults::value(key).toInt();
+    if (count != known)
+        UserDefaults::setValue(key, count);
+    if (count > known)
+        showAlert({}, stringWithFormat(Bundle::text("Songs Out Of Reach"), {QString::number(count)}),
                   Bundle::text("Sure"));
 }
 

@@ -1,9 +1,12 @@
 #include "AppFixture.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "shell/frames/UserAvatarView.h"
 #include "support/FileDialogue.h"
 #include "support/OpenedAddresses.h"
+
+#include <filesystem>
 
 using namespace testing;
 
@@ -92,6 +95,36 @@ TEST_F(MusicFolder, StaysWhereItHasSongsOfItsOwn) {
     EXPECT_EQ(opened, QList<QUrl>{QUrl::fromLocalFile(Home::documents())});
     EXPECT_EQ(titles(), QStringList({"A", "B", "C"}));
     quit();
+}
+
+// As an archive leaves them that was made on another computer.
+TEST_F(MusicFolder, TellsOnceHowManySongsItCannotOpenForTheirNames) {
+    const std::filesystem::path folder = Home::documents().toStdString();
+    const auto copySong = [&](const char *name) {
+        create_directories((folder / name).parent_path());
+        copy_file(folder / "A.wav", folder / name);
+    };
+    const auto tellsOf = [this](int songs) {
+        return hand->sees(stringWithFormat(Bundle::text("Songs Out Of Reach"), {QString::number(songs)}));
+    };
+    copySong("\xd6\xdc\xbd\xdc\xc2\xd7/\xc6\xdf\xc0\xef\xcf\xe3.wav");
+    copySong("\xd6\xdc\xbd\xdc\xc2\xd7/Plain.wav");
+    copySong("Bj\xf6rk.wav");
+    copySong("Björk.wav");
+    launchAndReadSongs();
+    EXPECT_TRUE(tellsOf(3));
+    EXPECT_EQ(titles(), QStringList({"A", "B", "Björk", "C"}));
+    tap("Sure");
+    quit();
+    launchAndReadSongs();
+    EXPECT_FALSE(tellsOf(3));
+    copySong("\xb0\xae.wav");
+    EXPECT_TRUE(until([&] {
+        hand->wait(1000);
+        return tellsOf(4);
+    }));
+    quit();
+    remove_all(folder); // Qt can't
 }
 
 } // namespace
