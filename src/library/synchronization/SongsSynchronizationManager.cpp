@@ -19,6 +19,7 @@ namespace {
 const QString SynchronizedStatusKey = QStringLiteral("synchronizedStatus");
 constexpr Milliseconds UntilImport = std::chrono::seconds(2);
 constexpr Milliseconds UntilListening = std::chrono::seconds(1);
+constexpr Milliseconds UntilCountedAgain = std::chrono::seconds(10);
 constexpr Milliseconds FirstRetry = std::chrono::seconds(5);
 constexpr int MostDoublings = 6; // then it is five minutes
 
@@ -208,15 +209,17 @@ void SongsSynchronizationManager::compareWithFiles() {
     library::SongFiles files;
     QSet<QString> folders;
     int songsOutOfReach = 0;
-    for (const auto &[directory, contents] : autoDirectoryWatcher_->contentOfDirectorys().asKeyValueRange()) {
+    const auto addFiles = [&](const QString &directory, const QSet<FileAttribute> &contents) {
         library::addSongFiles(files, directory, contents);
         if (std::ranges::any_of(contents, hasDamagedName))
             songsOutOfReach += countSongsOutOfReach(directory);
+    };
+    for (const auto &[directory, contents] : autoDirectoryWatcher_->contentOfDirectorys().asKeyValueRange()) {
+        addFiles(directory, contents);
         folders.insert(filePathRelateToApplicationHome(directory));
     }
-    library::addSongFiles(files, library::downloadDirectory(),
-                          visibleContentsOfDirectory(library::downloadDirectory()));
-    Notices::SongsOutOfReach.postOnMain(songsOutOfReach);
+    addFiles(library::downloadDirectory(), visibleContentsOfDirectory(library::downloadDirectory()));
+    tellOfSongsOutOfReach(songsOutOfReach);
     isChanging_ = autoDirectoryWatcher_->isChanging();
     library::FilePass pass(lists_, std::move(files),
                            folders + QSet{filePathRelateToApplicationHome(library::downloadDirectory())},
@@ -225,6 +228,17 @@ void SongsSynchronizationManager::compareWithFiles() {
     neverHeard_ = pass.filesNeverHeard();
     listenSoon();
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
+}
+
+// Once their number stands still. An archive may yet be unpacked into a folder that has such a name itself,
+// and that one can't be watched.
+void SongsSynchronizationManager::tellOfSongsOutOfReach(int count) {
+    if (std::exchange(songsOutOfReach_, count) == count)
+        return Notices::SongsOutOfReach.postOnMain(count);
+    queue_.after(UntilCountedAgain, [this, watcher = std::weak_ptr(autoDirectoryWatcher_)] {
+        if (watcher.lock())
+            lookAgain();
+    });
 }
 
 // An older version didn't note how its songs sound. There is no hurry: each start has its own work.

@@ -16,10 +16,10 @@ namespace Notices {
 inline constexpr Notice<> kiPodLibraryChangedNotification{u"kiPodLibraryChangedNotification"};
 // On the synchronising thread. The status is also the observable value "synchronizedStatus".
 inline constexpr Notice<SynchronizedStatus> SynchronizedStatusChanged{u"SynchronizedStatusChanged"};
-// So many songs can't be opened, since they or their folders have names that aren't UTF-8.
-inline constexpr Notice<int> SongsOutOfReach{u"SongsOutOfReach"};
 // The user's music lies in another folder now. It names the former one.
 inline constexpr Notice<QString> MusicFolderChanged{u"MusicFolderChanged"};
+// So many songs can't be opened, since they or their folders have names that aren't UTF-8.
+inline constexpr Notice<int> SongsOutOfReach{u"SongsOutOfReach"};
 } // namespace Notices
 
 // Keeps the song library in step with the device: the user's audio files and cue sheets, and the device's own
@@ -64,6 +64,7 @@ private:
     void synchronizeWhenAppLaunched();
     void synchronizeFiles();
     void compareWithFiles();
+    void tellOfSongsOutOfReach(int count);
     void listenSoon();
     void listen();
     void synchronizeCachedSongs();
@@ -83,6 +84,7 @@ private:
     library::PassProgress progress_;
     library::FilePass::Times neverHeard_;
     bool isToListen_ = false;
+    int songsOutOfReach_ = 0;
     int failedPasses_ = 0; // in a row
     bool isToRetry_ = false;
     bool isPassDue_ = false;

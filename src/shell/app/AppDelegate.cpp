@@ -148,7 +148,8 @@ void AppDelegate::finishLaunching() {
     SingleStatCollector::collectIssueForStartup();
     AppPrompts::tellOfRescuedLibrary();
     observations_.push_back(Notices::LibraryRescued.observe(&AppPrompts::tellOfRescuedLibrary));
-    observations_.push_back(Notices::SongsOutOfReach.observe(&AppPrompts::tellOfSongsOutOfReach));
+    observations_.push_back(Notices::SongsOutOfReach.observe(
+        [](int count) { AppPrompts::shared().tellOfSongsOutOfReach(count); }));
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();

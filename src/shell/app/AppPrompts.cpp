@@ -40,11 +40,14 @@ void AppPrompts::tellOfRescuedLibrary() {
 void AppPrompts::tellOfSongsOutOfReach(int count) {
     const auto key = QStringLiteral("SongsOutOfReach");
     const int known = UserDefaults::value(key).toInt();
-    if (count != known)
-        UserDefaults::setValue(key, count);
-    if (count > known)
-        showAlert({}, stringWithFormat(Bundle::text("Songs Out Of Reach"), {QString::number(count)}),
-                  Bundle::text("Sure"));
+    if (count == known || showsSongsAlert_)
+        return;
+    UserDefaults::setValue(key, count);
+    if (count < known)
+        return;
+    showsSongsAlert_ = true;
+    showAlert({}, stringWithFormat(Bundle::text("Songs Out Of Reach"), {QString::number(count)}),
+              Bundle::text("Sure"), {}, {lifetime_, [this](int) { showsSongsAlert_ = false; }});
 }
 
 void AppPrompts::showHeadsetTipOnce() {

@@ -11,8 +11,8 @@ class AppPrompts : public RaBaseSingleton<AppPrompts> {
 public:
     void showInvalidNetworkAlert(); // one at a time
     void alertToLogin(const QString &message);
-    static void tellOfRescuedLibrary();           // when its file was damaged
-    static void tellOfSongsOutOfReach(int count); // once, and again when there are more
+    void tellOfSongsOutOfReach(int count); // once, and again when there are more
+    static void tellOfRescuedLibrary();    // when its file was damaged
     static void showHeadsetTipOnce();
 
     // Asks for a review three minutes from now, when the last time is long enough ago.
@@ -23,6 +23,7 @@ private:
     void rating();
 
     bool showsNetworkAlert_ = false;
+    bool showsSongsAlert_ = false;
     Timer ratingTimer_;
     Lifetime lifetime_;
 };

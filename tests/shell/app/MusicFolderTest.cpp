@@ -104,25 +104,40 @@ TEST_F(MusicFolder, TellsOnceHowManySongsItCannotOpenForTheirNames) {
         create_directories((folder / name).parent_path());
         copy_file(folder / "A.wav", folder / name);
     };
+    const auto lookLong = [this] { // until all that there is to tell is told
+        for (int second = 0; second < 15; ++second) {
+            hand->wait(1000);
+            EXPECT_TRUE(RunLoop::settle());
+        }
+    };
     const auto tellsOf = [this](int songs) {
         return hand->sees(stringWithFormat(Bundle::text("Songs Out Of Reach"), {QString::number(songs)}));
     };
     copySong("\xd6\xdc\xbd\xdc\xc2\xd7/\xc6\xdf\xc0\xef\xcf\xe3.wav");
     copySong("\xd6\xdc\xbd\xdc\xc2\xd7/Plain.wav");
     copySong("Bj\xf6rk.wav");
-    copySong("Björk.wav");
     launchAndReadSongs();
+    lookLong();
     EXPECT_TRUE(tellsOf(3));
-    EXPECT_EQ(titles(), QStringList({"A", "B", "Björk", "C"}));
+    copySong("Bj\xf6rn.wav");
+    copySong("Björn.wav");
+    EXPECT_TRUE(until([&] {
+        hand->wait(1000);
+        return titles() == QStringList({"A", "B", "Björn", "C"});
+    }));
+    lookLong();
+    tap("Sure");
+    EXPECT_FALSE(hand->sees(Bundle::text("Sure"))) << "one at a time";
+    quit();
+
+    launchAndReadSongs();
+    lookLong();
+    EXPECT_TRUE(tellsOf(4));
     tap("Sure");
     quit();
     launchAndReadSongs();
-    EXPECT_FALSE(tellsOf(3));
-    copySong("\xb0\xae.wav");
-    EXPECT_TRUE(until([&] {
-        hand->wait(1000);
-        return tellsOf(4);
-    }));
+    lookLong();
+    EXPECT_FALSE(hand->sees(Bundle::text("Sure"))) << "once is enough";
     quit();
     remove_all(folder); // Qt can't
 }
