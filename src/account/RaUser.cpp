@@ -111,6 +111,7 @@ void RaUser::updateCurrentUserInfo() {
                 profile.remove("ruid");
                 if (Values::text(profile.value("access_token")).isEmpty())
                     profile.remove("access_token");
+                Session::wasAccepted();
                 user.updateWithDictionary(profile);
                 Notices::RaUserInfoUpdated.post();
             }));
@@ -122,6 +123,7 @@ bool RaUser::logIn(const QVariant &record, const KeySet &limitKeySet) {
         return false;
     if (Values::integer(values.value("ruid")) != ruid())
         logout();
+    Session::wasAccepted();
     updateWithDictionary(record, limitKeySet, true);
     Notices::LoginSucceed.post();
     return true;

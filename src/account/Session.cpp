@@ -3,6 +3,7 @@
 #include "foundation/application/RaUtil.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/storage/UnsavedChange.h"
+#include "online/ServiceAddress.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/Home.h"
 #include "platform/core/Keychain.h"
@@ -22,27 +23,56 @@ constexpr auto WaitForKeychain = std::chrono::seconds(2);
 constexpr char UserKey[] = "user";
 constexpr char LastUserKey[] = "lastLoggedUser";
 constexpr char TokenKey[] = "access_token";
+constexpr char ProvidersKey[] = "services";
+constexpr char FirstProviderKey[] = "firstService";
+
+QString usersFolder() {
+    return dataFolderPath() + QStringLiteral("/User/");
+}
+
+// What all names end in that belong to accounts of this service. The first that the home had one at needs none.
+QString markOfService() {
+    const QString provider = ServiceAddress::provider(Service::Account);
+    const QString first = Values::text(
+        PropertyList::readDictionary(usersFolder() + QStringLiteral("info.plist")).value(FirstProviderKey));
+    return provider.isEmpty() || first.isEmpty() || provider == first ? QString() : u'@' + provider;
+}
 
 struct State {
     std::atomic<qint64> userId = 0;
     std::atomic<int> number = 0;
+    const QString markOfService = ::markOfService();
     const DispatchQueue keychain = DispatchQueue::serial(QStringLiteral("session"));
-    QString keptToken; // what the keychain has for this session
+    QString keptToken;     // what the keychain has for this session
+    QStringList providers; // who may get it; empty while no service has known it
 };
 
 State &state() {
     return Singleton<State>::get();
 }
 
-QString usersFolder() {
-    return dataFolderPath() + QStringLiteral("/User/");
-}
-
 QString infoPath() {
-    const QString path = usersFolder() + QStringLiteral("info.plist");
+    const QString path = usersFolder() + QStringLiteral("info%1.plist").arg(state().markOfService);
     ensureDirectoryExists(usersFolder());
     RaUtil::ensurePathExistAt(path, false);
     return path;
+}
+
+// All that the token is sent to, as services.conf has them now.
+QStringList providersWithToken() {
+    QStringList providers;
+    for (const Service service :
+         {Service::Account, Service::UserData, Service::CloudEffects, Service::MusicCircle})
+        if (const QString provider = ServiceAddress::provider(service);
+            !provider.isEmpty() && !providers.contains(provider))
+            providers.append(provider);
+    return providers;
+}
+
+bool mayHaveToken(const QStringList &providers) {
+    return providers.isEmpty() || std::ranges::all_of(providersWithToken(), [&](const QString &provider) {
+               return providers.contains(provider);
+           });
 }
 
 QString recordPath(qint64 userId) {
@@ -51,7 +81,7 @@ QString recordPath(qint64 userId) {
 
 // Homes share the keychain, and each has a token of its own.
 QString keychainAccount(qint64 userId) {
-    return QString::number(userId) + u'@' + Home::path();
+    return Session::nameOf(userId) + u'@' + Home::path();
 }
 
 } // namespace
@@ -64,8 +94,12 @@ int Session::number() {
     return state().number;
 }
 
+QString Session::nameOf(qint64 userId) {
+    return QString::number(userId) + state().markOfService;
+}
+
 QString Session::folderOfUser(qint64 userId) {
-    const QString folder = usersFolder() + QString::number(userId) + u'/';
+    const QString folder = usersFolder() + nameOf(userId) + u'/';
     ensureDirectoryExists(folder);
     return folder;
 }
@@ -78,15 +112,23 @@ void Session::renumber() {
     ++state().number;
 }
 
+void Session::wasAccepted() {
+    state().providers = providersWithToken();
+}
+
 void Session::save(qint64 userId, QVariantMap record) {
     const QString token = record.take(TokenKey).toString();
     if (std::exchange(state().keptToken, token) != token)
         state().keychain.async(
             [account = keychainAccount(userId), token] { Keychain::write(KeychainService, account, token); });
+    record.insert(ProvidersKey, state().providers);
     const bool isRecordKept = PropertyList::write(recordPath(userId), record);
-    const QVariantMap info = {{UserKey, userId}, {LastUserKey, record.value("user_name")}};
-    if (PropertyList::readDictionary(infoPath()) != info &&
-        !(isRecordKept && PropertyList::write(infoPath(), info)))
+    const QVariantMap known = PropertyList::readDictionary(infoPath());
+    QVariantMap info = known;
+    info.insert({{UserKey, userId}, {LastUserKey, record.value("user_name")}});
+    if (state().markOfService.isEmpty() && !state().providers.isEmpty() && !info.contains(FirstProviderKey))
+        info.insert(FirstProviderKey, ServiceAddress::provider(Service::Account));
+    if (known != info && !(isRecordKept && PropertyList::write(infoPath(), info)))
         tellOfUnsavedChange(); // the next start knows nothing of this log-in
 }
 
@@ -107,8 +149,10 @@ QString Session::lastLoggedUserName() {
 QVariantMap Session::load(const Deferred<QVariantMap> &late) {
     const qint64 userId = Values::integer(PropertyList::readDictionary(infoPath()).value(UserKey));
     QVariantMap record = userId != 0 ? PropertyList::readDictionary(recordPath(userId)) : QVariantMap();
-    if (record.isEmpty())
+    const QStringList providers = record.take(ProvidersKey).toStringList();
+    if (record.isEmpty() || !mayHaveToken(providers))
         return {};
+    state().providers = providers;
 
     const auto reading = std::make_shared<std::packaged_task<QVariantMap()>>(
         [record, account = keychainAccount(userId)]() mutable {

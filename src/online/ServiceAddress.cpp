@@ -73,6 +73,10 @@ QString hostOf(Service service) {
     return ServiceConfiguration::host(nameOf(service, ServiceLines));
 }
 
+bool isThisMachine(const QUrl &url) {
+    return url.host() == u"localhost" || QHostAddress(url.host()).isLoopback();
+}
+
 // Commas stay, as lists of ids are written with them.
 QString encoded(const QString &text) {
     return QString::fromLatin1(QUrl::toPercentEncoding(text, ","));
@@ -138,8 +142,12 @@ QUrl ServiceAddress::secureUrl(Service service, const QString &path, const Query
 }
 
 bool ServiceAddress::mayCarrySecrets(const QUrl &url) {
-    const bool isThisMachine = url.host() == u"localhost" || QHostAddress(url.host()).isLoopback();
-    return url.scheme() == u"https" || (isWebAddress(url) && isThisMachine);
+    return url.scheme() == u"https" || (isWebAddress(url) && isThisMachine(url));
+}
+
+QString ServiceAddress::provider(Service service) {
+    const QUrl address = fromReply(hostOf(service));
+    return isThisMachine(address) ? QStringLiteral("localhost:%1").arg(address.port(80)) : address.host();
 }
 
 QUrl ServiceAddress::fromReply(const QString &address) {

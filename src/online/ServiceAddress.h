@@ -74,6 +74,10 @@ namespace ServiceAddress {
 [[nodiscard]] QUrl secureUrl(Service service, const QString &path, const Query &query = {});
 [[nodiscard]] bool mayCarrySecrets(const QUrl &url); // https, or http to this machine itself
 
+// Who answers there: the host, whose certificate proves its name and no port; on this machine, where each
+// program has its own, the port too. Empty without an address.
+[[nodiscard]] QString provider(Service service);
+
 // An address that a reply names; empty unless it is http or https. ReplyEntry::webAddress reads one as text.
 [[nodiscard]] QUrl fromReply(const QString &address);
 

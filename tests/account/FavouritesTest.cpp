@@ -4,11 +4,13 @@
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/FoundationServices.h"
+#include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/database/Database.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
+#include "platform/core/PropertyList.h"
 #include "stand-in/Catalogue.h"
 #include "support/FullDisk.h"
 #include "support/TaggedSong.h"
@@ -715,6 +717,75 @@ TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {
     EXPECT_THAT(anna().favourites, ElementsAre(1001));
     EXPECT_EQ(anna().lists.size(), 1);
     EXPECT_TRUE(lists().hasTurnedOnAutoDownload(list(301)));
+}
+
+TEST_F(Favourites, WaitWithTheirSessionForTheServiceThatTheyWereGivenAt) {
+    logIn();
+    const MediaItemPtr own = local("Own");
+    songs().collectSongWithMediaItem(own);
+    songs().collectSongWithMediaItem(online(1001));
+    wait(11s);
+
+    StandInService other;
+    for (const char *address : {"all.host", "userdata.host", "effects.host"}) {
+        crash();
+        service.use();
+        ServiceConfiguration::setValue(address, other.url());
+        launch(false);
+        RaUser::updateCurrentUserInfo();
+        settle();
+        EXPECT_FALSE(user().isLoggedIn());
+        EXPECT_THAT(other.calls(), IsEmpty()) << address;
+    }
+    const auto restartAtOther = [&] {
+        crash();
+        other.use();
+        launch(false);
+        settle();
+    };
+    restartAtOther();
+    other.state<Accounts>().users[Accounts::Anna].favourites = {1005};
+    logIn();
+    merge();
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1005));
+    EXPECT_FALSE(songs().isIncludeMediaItem(*own));
+
+    relaunch();
+    EXPECT_TRUE(user().isLoggedIn());
+    merge();
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1001));
+    EXPECT_TRUE(songs().isIncludeMediaItem(*own));
+    restartAtOther();
+    EXPECT_TRUE(user().isLoggedIn());
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1005));
+}
+
+// Older versions didn't write down whose they were.
+TEST_F(Favourites, OfAnOlderVersionBelongToTheServiceThatKnowsTheirUser) {
+    logIn();
+    const MediaItemPtr own = local("Own");
+    songs().collectSongWithMediaItem(own);
+    crash();
+    const QString folder = dataFolderPath() + "/User/";
+    for (const auto &[file, key] : {std::pair("info.plist", "firstService"), {"42/user.plist", "services"}}) {
+        QVariantMap record = PropertyList::readDictionary(folder + file);
+        ASSERT_EQ(record.remove(key), 1) << file;
+        ASSERT_TRUE(PropertyList::write(folder + file, record));
+    }
+
+    const auto startAt = [this, own](const QString &address) {
+        crash();
+        service.use();
+        ServiceConfiguration::setValue("all.host", address);
+        launch(false);
+        RaUser::updateCurrentUserInfo();
+        settle();
+        return user().isLoggedIn() && songs().isIncludeMediaItem(*own);
+    };
+    EXPECT_TRUE(startAt("http://localhost:1")); // a slip of the pen
+    EXPECT_TRUE(startAt(service.url()));
+    EXPECT_FALSE(startAt("http://localhost:1"));
+    EXPECT_TRUE(startAt(service.url()));
 }
 
 TEST_F(Favourites, GetFreshAddresses) {

@@ -251,7 +251,7 @@ ListPtr SongsCollector::favListWithOnlineSong(int onlineSongId) {
 }
 
 QString SongsCollector::myUserFavoriteListName() {
-    return QStringLiteral("Orvan%1").arg(Session::userId());
+    return QStringLiteral("Orvan") + Session::nameOf(Session::userId());
 }
 
 QString SongsCollector::archivePath() const {

@@ -32,7 +32,7 @@ QString onlineSongInfoPath() {
 }
 
 QString userRecordPath(qint64 userId) {
-    return Home::caches() + u'/' + QString::number(userId) + ".keyedarchiver";
+    return Home::caches() + u'/' + Session::nameOf(userId) + ".keyedarchiver";
 }
 
 template <class Record>

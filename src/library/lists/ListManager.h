@@ -116,7 +116,6 @@ public:
     [[nodiscard]] QList<ListPtr> customLists() const; // the user's own, by name
     [[nodiscard]] ListPtr permanentListByPermanentListType(PermanentList type) const;
     [[nodiscard]] ListPtr userdefinedListByListName(const QString &name) const;
-    [[nodiscard]] ListPtr mediaListWithUserId(int userId) const; // an account's favourites
     [[nodiscard]] ListPtr onlineListWithType(int type, int onlineId) const;
     [[nodiscard]] ListPtr newestListTypeNormal(const ListTypeNormal &list) const; // the same, read again
     [[nodiscard]] static ListPtr mediaList(ListKind kind, const QString &name, const QList<ListPtr> &lists);

@@ -109,10 +109,6 @@ ListPtr ListManager::userdefinedListByListName(const QString &name) const {
     return database_->use([&](ListDbOperator &database) { return oneList(database, "list = ?", name); });
 }
 
-ListPtr ListManager::mediaListWithUserId(int userId) const {
-    return userdefinedListByListName(QStringLiteral("Orvan") + QString::number(userId));
-}
-
 ListPtr ListManager::newestListTypeNormal(const ListTypeNormal &list) const {
     return database_->use([&](ListDbOperator &database) -> ListPtr {
         switch (list.kind) {
