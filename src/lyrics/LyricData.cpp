@@ -41,6 +41,14 @@ void LyricData::parseText(const QString &text, bool trc, int songDuration) {
     doFillItemDuration();
 }
 
+bool LyricData::hasLinesOf(const LyricData &other) const {
+    return std::ranges::equal(
+        items_, other.items_,
+        [](const LyricItem &one, const LyricItem &another) {
+            return one.timestamp == another.timestamp && one.text == another.text;
+        });
+}
+
 void LyricData::doFillItemDuration() {
     for (int row = 0; row < count(); ++row) {
         auto &item = items_[row];
@@ -85,10 +93,7 @@ bool LyricData::finishChangeTimeOffset() {
     const auto text = readText(filePath_);
     LyricData stored;
     stored.parseText(text, trc_, songDuration_);
-    const auto sameLine = [](const LyricItem &one, const LyricItem &other) {
-        return one.timestamp == other.timestamp && one.text == other.text;
-    };
-    if (!std::ranges::equal(stored.items_, items_, sameLine) ||
+    if (!hasLinesOf(stored) ||
         !writeAtomically(filePath_, LyricParser::withOffset(text, timeOffset_).toUtf8()))
         return false;
     storedTimeOffset_ = timeOffset_;

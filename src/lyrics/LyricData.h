@@ -15,6 +15,8 @@ public:
     // tags is a lyric of no lines. The file is left as it is.
     bool parse(const QString &path, int songDuration);
     void parseText(const QString &text, bool trc, int songDuration); // without a file
+    [[nodiscard]] const QString &filePath() const { return filePath_; }
+    [[nodiscard]] bool hasLinesOf(const LyricData &other) const;
 
     [[nodiscard]] const QList<LyricItem> &items() const { return items_; }
     [[nodiscard]] int count() const { return static_cast<int>(items_.size()); }

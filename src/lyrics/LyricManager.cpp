@@ -4,9 +4,11 @@
 #include "lyrics/LyricServices.h"
 #include "lyrics/LyricUtils.h"
 #include "online/ServiceAddress.h"
-#include "platform/core/DispatchQueue.h"
+#include "platform/core/FolderWatcher.h"
 
 namespace {
+
+constexpr auto UntilQuiet = std::chrono::seconds(1);
 
 void post(LyricNotify notice) {
     Notices::NotificationLyricNotify.post(std::move(notice));
@@ -20,15 +22,22 @@ LyricManager::LyricManager() {
 
 void LyricManager::loadLyric(const MediaItemPtr &song) {
     loading_ = {}; // the former song's disk may answer later than this one's
+    lyric_ = nullptr;
     if (!song || !LyricUtils::showLyricForIdentifier(song->identifier()))
         return post({song, LyricAction::Clear});
-    findFile(song, [this, song](const QString &path) {
-        if (!path.isEmpty())
-            return parseLyricFile(path, song, LyricAction::Clear);
-        post({song, LyricAction::Clear});
-        if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
-            searchLyric({}, {}, song);
-    });
+    followFolders(song);
+}
+
+void LyricManager::loadFile(const MediaItemPtr &song) {
+    findFile(
+        song,
+        [this, song](const QString &path) {
+            if (!path.isEmpty())
+                return parseLyricFile(path, song, LyricAction::Clear);
+            post({song, LyricAction::Clear});
+            if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
+                searchLyric({}, {}, song);
+        });
 }
 
 // Nobody waits for the disk with the song, which may be asleep.
@@ -37,6 +46,38 @@ void LyricManager::findFile(const MediaItemPtr &song, std::function<void(const Q
         return LyricUtils::localLyricFilePath(*copy);
     };
     DispatchQueue::global().async(find, {loading_, std::move(found)});
+}
+
+void LyricManager::followFolders(const MediaItemPtr &song) {
+    const Deferred<> changed(loading_, std::bind_front(&LyricManager::folderChanged, this, song));
+    const auto watch = [changed, copy = std::make_shared<const MediaItem>(*song)] {
+        const auto watcher =
+            std::make_shared<FolderWatcher>([changed](const QString &) { RunLoop::onMain(changed); });
+        for (const auto &folder : LyricUtils::foldersOfOwnLyrics(*copy))
+            watcher->add(folder);
+        return watcher;
+    };
+    const auto begun = [this, song](const std::shared_ptr<FolderWatcher> &watcher) {
+        folders_ = watcher;
+        loadFile(song); // none can slip in before
+    };
+    DispatchQueue::global().async(watch, {loading_, begun});
+}
+
+void LyricManager::folderChanged(const MediaItemPtr &song) {
+    const Deferred<> look(loading_, std::bind_front(&LyricManager::lookAgain, this, song));
+    untilQuiet_ = RunLoop::after(UntilQuiet, look);
+}
+
+void LyricManager::lookAgain(const MediaItemPtr &song) {
+    const auto compare = [this, song](const LyricDataPtr &lyric) {
+        if (lyric && !(lyric_ && lyric_->filePath() == lyric->filePath() && lyric_->hasLinesOf(*lyric)))
+            show(song, lyric);
+    };
+    findFile(song, [this, song, compare](const QString &path) {
+        if (!path.isEmpty())
+            read(path, song, compare);
+    });
 }
 
 void LyricManager::hideLyric(const MediaItemPtr &song) {
@@ -65,15 +106,29 @@ void LyricManager::downloadLyric(int row, const QList<LyricCloudItem> &results, 
 }
 
 void LyricManager::parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable) {
+    read(
+        path, song,
+        [this, song, whenUnreadable](const LyricDataPtr &lyric) {
+            if (lyric)
+                show(song, lyric);
+            else
+                post({song, whenUnreadable});
+        });
+}
+
+void LyricManager::read(const QString &path, const MediaItemPtr &song,
+                        std::function<void(const LyricDataPtr &)> done) {
     const int duration = std::min(song->duration(), LyricParser::LongestTime / 1000) * 1000;
     const auto parse = [path, duration] {
         const auto lyric = std::make_shared<LyricData>();
         return lyric->parse(path, duration) ? lyric : nullptr;
     };
-    const auto announce = [song, whenUnreadable](const LyricDataPtr &lyric) {
-        post({song, lyric ? LyricAction::Ready : whenUnreadable, lyric});
-    };
-    DispatchQueue::global().async(parse, {loading_, announce});
+    DispatchQueue::global().async(parse, {loading_, std::move(done)});
+}
+
+void LyricManager::show(const MediaItemPtr &song, const LyricDataPtr &lyric) {
+    lyric_ = lyric;
+    post({song, LyricAction::Ready, lyric});
 }
 
 void LyricManager::lyricSearchFinished(const MediaItemPtr &song,

@@ -3,6 +3,9 @@
 #include "foundation/base/RaBaseSingleton.h"
 #include "lyrics/LyricFetcher.h"
 #include "lyrics/LyricNotices.h"
+#include "platform/core/Timer.h"
+
+class FolderWatcher;
 
 // Finds the lyric of a song, on the disk or at the service. Every outcome leaves as NotificationLyricNotify.
 // Main thread.
@@ -11,7 +14,7 @@ public:
     static LyricManager &sharedLyricManager() { return shared(); }
 
     // Ends in Ready or Clear, unless the next one is loaded first. Without a file a search may follow, if
-    // there is a service and the settings allow.
+    // there is a service and the settings allow. A file that the user puts there later brings another Ready.
     void loadLyric(const MediaItemPtr &song);
     // The user wants none for this song, now and later.
     void hideLyric(const MediaItemPtr &song);
@@ -28,12 +31,21 @@ private:
     LyricManager();
 
     void findFile(const MediaItemPtr &song, std::function<void(const QString &)> found);
+    void followFolders(const MediaItemPtr &song);
+    void loadFile(const MediaItemPtr &song);
+    void folderChanged(const MediaItemPtr &song);
+    void lookAgain(const MediaItemPtr &song);
     void parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable);
+    void read(const QString &path, const MediaItemPtr &song, std::function<void(const LyricDataPtr &)> done);
+    void show(const MediaItemPtr &song, const LyricDataPtr &lyric);
     void lyricSearchFinished(const MediaItemPtr &song,
                              const std::optional<QList<LyricCloudItem>> &results) override;
     void lyricDownloadFinished(const MediaItemPtr &song, const QString &path) override;
 
     LyricFetcher fetcher_{*this};
     Lifetime lifetime_;
-    Lifetime loading_; // until another song's is loaded, or the user wants none
+    Lifetime loading_;   // until another song's is loaded, or the user wants none
+    LyricDataPtr lyric_; // that was loaded last
+    std::shared_ptr<FolderWatcher> folders_;
+    Timer untilQuiet_; // a file may still be written
 };

@@ -3,6 +3,7 @@
 #include "lyrics/LyricServices.h"
 #include "lyrics/LyricUtils.h"
 #include "platform/core/KeyedArchive.h"
+#include "platform/core/ManualClock.h"
 #include "platform/net/Reachability.h"
 #include "stand-in/StandInService.h"
 #include "support/SongWithCover.h"
@@ -90,6 +91,24 @@ TEST_F(LocalLyrics, EachLoadEndsInOneNoticeAndAsksNobodyWithoutAService) {
     writeFile(beside, QByteArray("GIF89a\0\1", 8));
     manager().loadLyric(song);
     EXPECT_THAT(posted(1), ElementsAre(Clear));
+}
+
+TEST_F(LocalLyrics, FollowTheFileThatIsPutBesideTheSongOnShow) {
+    ManualClock clock;
+    const auto shownAfter = [&](const QByteArray &text) {
+        writeFile(beside, text);
+        EXPECT_TRUE(RunLoop::runUntil([&] {
+            clock.advance(std::chrono::milliseconds(100));
+            return !actions.empty();
+        }));
+        EXPECT_THAT(posted(1), ElementsAre(Ready));
+        return firstLine();
+    };
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Clear));
+    EXPECT_EQ(shownAfter("[00:01]mine"), "mine");
+    writeFile(beside, "[offset:500]\n[00:01]mine"); // as the player itself does
+    EXPECT_EQ(shownAfter("[00:01]yours"), "yours");
 }
 
 TEST_F(LocalLyrics, TheWishForNoneOutlivesARestart) {

@@ -46,29 +46,29 @@ void LyricCommands::changeLyricRequested() {
     if (!song)
         return;
     const auto cache = LyricUtils::itemsfromCloudCache(song->identifier()).value_or(LyricUtils::CloudCache());
-    findFiles(*song, cache.items, [=, this](const Files &files) {
-        const bool showsFile = cache.index != LyricUtils::CloudCache::NoLyric && !files.offered.isEmpty() &&
-                               files.offered == files.first;
+    findFile(*song, cache.items, [=, this](const QString &file) {
+        const auto lyric = host_.lyricData();
+        const bool showsFile = lyric && !file.isEmpty() && lyric->filePath() == file;
         const auto results = static_cast<int>(cache.items.size());
         const int selected = showsFile ? results + 1 : results == 0 ? 0 : cache.index + 1;
-        popupLyricChangePanel(song, cache.items, files.offered, selected);
+        popupLyricChangePanel(song, cache.items, file, selected);
     });
 }
 
 void LyricCommands::lyricSearchResultCome(const QList<LyricCloudItem> &results) {
     if (const auto song = player().currentMediaItem())
-        findFiles(
+        findFile(
             *song, results,
-            [=, this](const Files &files) { popupLyricChangePanel(song, results, files.offered, -1); });
+            [=, this](const QString &file) { popupLyricChangePanel(song, results, file, -1); });
 }
 
 // Nobody waits for the disk with the song, which may be asleep.
-void LyricCommands::findFiles(const MediaItem &song, const QList<LyricCloudItem> &results,
-                              std::function<void(const Files &)> found) {
+void LyricCommands::findFile(const MediaItem &song, const QList<LyricCloudItem> &results,
+                             std::function<void(const QString &)> found) {
     const auto find = [copy = std::make_shared<const MediaItem>(song), results] {
-        const QString first = LyricUtils::localLyricFilePath(*copy);
         // Without results a download is all that is known of one.
-        return Files{results.isEmpty() ? first : LyricUtils::ownLyricFiles(*copy).value(0), first};
+        return results.isEmpty() ? LyricUtils::localLyricFilePath(*copy)
+                                 : LyricUtils::ownLyricFiles(*copy).value(0);
     };
     finding_ = {};
     DispatchQueue::global().async(find, {finding_, std::move(found)});

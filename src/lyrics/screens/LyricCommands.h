@@ -40,12 +40,9 @@ public:
     void popupPictureChangePanel(const PictureInfoOfSong &record, const QString &defaultText);
 
 private:
-    struct Files {
-        QString offered; // for the user to choose; may be null
-        QString first;   // that the song would get by itself
-    };
-    void findFiles(const MediaItem &song, const QList<LyricCloudItem> &results,
-                   std::function<void(const Files &)> found);
+    // The one to choose beside them; may be null.
+    void findFile(const MediaItem &song, const QList<LyricCloudItem> &results,
+                  std::function<void(const QString &)> found);
     void popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results,
                                const QString &file, int selected);
     void lyricAdjust(LyricAdjustPanel::Step step);
