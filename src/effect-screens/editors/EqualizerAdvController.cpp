@@ -78,7 +78,7 @@ void EqualizerAdvController::setNeedSetContentInset() {
         curveView_->setFrame({0, area.top(), area.width(), curveHeight});
         groupSliderView_->setFrame(area.adjusted(0, curveHeight + 14, 0, -8));
     }
-    curveView_->curveView().thumb().setHidden(!groupSliderView_->scrolls());
+    curveView_->curveView().setShareInView(groupSliderView_->shareInView());
 }
 
 void EqualizerAdvController::updateViews() {

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr double CurveThumbWidth = 180;
 constexpr QSizeF GainLabelSize(25, 18);
 constexpr double GainFontSize = 10;
 
@@ -32,13 +31,19 @@ void EqCurveView::setModeTitle(const QString &title) {
     modeTitleLabel_->setText(title);
 }
 
+void EqCurveView::setShareInView(double share) {
+    shareInView_ = share;
+    thumb_->setHidden(share >= 1);
+    setNeedsLayout();
+}
+
 double EqCurveView::thumbTravel() const {
-    return std::max(1.0, bounds().width() - CurveThumbWidth);
+    return std::max(1.0, bounds().width() * (1 - shareInView_));
 }
 
 void EqCurveView::reLayoutThumbWithOffsetPercent(double fraction) {
     fraction_ = std::clamp(fraction, 0.0, 1.0);
-    thumb_->setFrame({fraction_ * thumbTravel(), 0, CurveThumbWidth, bounds().height()});
+    thumb_->setFrame({fraction_ * thumbTravel(), 0, bounds().width() * shareInView_, bounds().height()});
 }
 
 void EqCurveView::layoutSubviews() {

@@ -20,6 +20,7 @@ public:
     QString modeTitle() const;
     void setModeTitle(const QString &title);
     UIView &thumb() const { return *thumb_; }
+    void setShareInView(double share); // of the sliders; 1 takes the window away
     void reLayoutThumbWithOffsetPercent(double fraction);
 
     void layoutSubviews() override;
@@ -34,6 +35,7 @@ private:
     std::weak_ptr<EqCurveViewDelegate> delegate_;
     ViewPtr thumb_;
     std::shared_ptr<UILabel> modeTitleLabel_;
+    double shareInView_ = 1;
     double fraction_ = 0;
     std::optional<double> thumbOffset_; // of the finger that holds it, from its left edge
 };

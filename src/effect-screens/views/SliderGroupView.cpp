@@ -104,6 +104,10 @@ bool SliderGroupView::scrolls() const {
     return bounds().width() - BandScaleWidth < NarrowestBand * EqualizerBandCount;
 }
 
+double SliderGroupView::shareInView() const {
+    return scrolls() ? (bounds().width() - BandScaleWidth) / (ScrollingBand * EqualizerBandCount) : 1;
+}
+
 double SliderGroupView::scrollableWidth() const {
     return ScrollingBand * EqualizerBandCount + BandScaleWidth - bounds().width();
 }

@@ -23,7 +23,7 @@ public:
     void setTune(int band, double tune); // the one under the finger stays there
     double tuneAtIndex(int band) const { return bands_[band].slider->value(); } // its position: 1 is the top
     void reset();
-    bool scrolls() const;
+    double shareInView() const; // 1 where there is nothing to scroll
     void scrollToOffset(double fraction);
 
     void layoutSubviews() override;
@@ -41,6 +41,7 @@ private:
         std::shared_ptr<UILabel> caption;
     };
 
+    bool scrolls() const;
     double scrollableWidth() const;
     void lightHeld(); // each finger may have a thumb
 
