@@ -121,10 +121,10 @@ void MyHomeController::placeTopRightControl(const QRectF &area) {
 }
 
 void MyHomeController::placeTopRightButtons() {
-    const double height = TopRightControlSize.height();
-    const double y = scrollView_->contentOffset().y() <= 0 ? 0 : -height;
+    const double step = TopRightControlSize.height() + 2; // so that no rounding lets the other one peek out
+    const double y = scrollView_->contentOffset().y() <= 0 ? 0 : -step;
     buttonReplaceBackground_->setFrame({{0, y}, TopRightControlSize});
-    buttonNetEnabledOnlyWhenWifi_->setFrame({{0, y + height}, TopRightControlSize});
+    buttonNetEnabledOnlyWhenWifi_->setFrame({{0, y + step}, TopRightControlSize});
 }
 
 void MyHomeController::changedTopRighButton() {
