@@ -52,7 +52,7 @@ void OnlineSonglistHeaderView::addCover() {
         picture->setContentMode(ContentMode::Fill);
         return picture;
     };
-    filling(UIImage::named("online_default_big_logo.jpg"));
+    filling(UIImage::named("online_list_backdrop"));
     blurred_ = filling({});
     blurred_->setAlpha(0);
     filling({})->setBackground(QColor(0, 0, 0, 80)); // white texts stay readable on a light picture
