@@ -67,6 +67,9 @@ void AppWindow::remoteControlReceived(int command) {
         ringInHeadset("ringWhenPlay", "wav");
         isPlaying ? player.pause() : player.play();
         break;
+    case Stop:
+        player.pause();
+        break;
     case NextTrack:
         ringInHeadset("ringWhenNext", "caf");
         player.playNext();
