@@ -85,18 +85,28 @@ SettingChoices SettingChoices::of(DetailSettingType page) {
         return downloadSongChoices();
     case DetailSettingType::NetworkChangeHint:
         return networkHintChoices();
-    default:
-        return {};
+    case DetailSettingType::Usage:
+        break;
     }
+    return {};
 }
 
 const char *SettingChoices::titleKey(DetailSettingType page) {
-    constexpr std::array Keys = {"Online Music Quality",
-                                 "AutoDown Quality",
-                                 "Auto Download Picture",
-                                 "Auto Download Lyric",
-                                 "Download Song",
-                                 "Network Change Hint",
-                                 "Usage"};
-    return Keys.at(static_cast<std::size_t>(page));
+    switch (page) {
+    case DetailSettingType::OnlineQuality:
+        return "Online Music Quality";
+    case DetailSettingType::AutoDownloadQuality:
+        return "AutoDown Quality";
+    case DetailSettingType::AutoDownloadPicture:
+        return "Auto Download Picture";
+    case DetailSettingType::AutoDownloadLyric:
+        return "Auto Download Lyric";
+    case DetailSettingType::DownloadSong:
+        return "Download Song";
+    case DetailSettingType::NetworkChangeHint:
+        return "Network Change Hint";
+    case DetailSettingType::Usage:
+        return "Usage";
+    }
+    return "";
 }
