@@ -17,7 +17,8 @@
 #include "stand-in/Catalogue.h"
 #include "stand-in/StandInService.h"
 
-using namespace testing;
+using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 

@@ -8,7 +8,10 @@
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/scrolling/SectionIndexBar.h"
 
-using namespace testing;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::UnorderedElementsAre;
 
 namespace {
 

@@ -15,7 +15,8 @@
 #include <QApplication>
 #include <QInputMethodEvent>
 
-using namespace testing;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 

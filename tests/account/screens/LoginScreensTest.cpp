@@ -7,7 +7,10 @@
 #include "support/OpenedAddresses.h"
 #include "support/Reader.h"
 
-using namespace testing;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+using testing::SizeIs;
 
 namespace {
 

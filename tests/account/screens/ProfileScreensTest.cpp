@@ -10,7 +10,9 @@
 
 #include <QTimeZone>
 
-using namespace testing;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 

@@ -8,8 +8,6 @@
 
 #include <filesystem>
 
-using namespace testing;
-
 namespace {
 
 // The three songs lie in the user's folder "Music"; another one, "D", in "Other".

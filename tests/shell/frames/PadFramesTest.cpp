@@ -25,7 +25,12 @@
 
 namespace {
 
-using namespace testing;
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::SizeIs;
 
 class PadFrames : public FramesFixture {
 protected:

@@ -7,6 +7,7 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "library/LibraryServices.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/MenuButton.h"
 #include "screen-framework/PageGuideController.h"
 #include "screen-framework/SidebarSlide.h"
@@ -21,7 +22,9 @@
 
 namespace {
 
-using namespace testing;
+using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::SizeIs;
 
 class PhoneFrames : public FramesFixture {
 protected:

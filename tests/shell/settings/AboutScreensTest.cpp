@@ -16,7 +16,8 @@
 #include <QUrlQuery>
 #include <gmock/gmock.h>
 
-using namespace testing;
+using testing::ElementsAre;
+using testing::SizeIs;
 
 namespace {
 

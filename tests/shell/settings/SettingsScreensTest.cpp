@@ -16,7 +16,7 @@
 
 #include <gmock/gmock.h>
 
-using namespace testing;
+using testing::ElementsAre;
 
 namespace {
 

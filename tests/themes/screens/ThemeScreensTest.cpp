@@ -15,7 +15,9 @@
 
 #include <gmock/gmock.h>
 
-using namespace testing;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::Test;
 
 namespace {
 
