@@ -317,6 +317,17 @@ TEST_P(EffectEditors, TheCurvesWindowAndTheSlidersScrollInStep) {
     hand.drag(track, track + QPointF(200, 0));
     settle();
     EXPECT_EQ(window.frame().left(), 0);
+
+    stage.window->setFrame({0, 0, 533, 320}); // a phone on its side
+    settle();
+    EXPECT_LT(window.frame().right(), hand.find<EqCurveView>()->bounds().width());
+    hand.drag(Hand::middleOf(window), Hand::middleOf(window) + QPointF(100, 0));
+    settle();
+    EXPECT_NEAR(window.frame().right(), hand.find<EqCurveView>()->bounds().width(), 0.1);
+    EXPECT_TRUE(hand.sees("16K") && !hand.sees("31"));
+    save("equalizer-on-its-side");
+    stage.window->setFrame({0, 0, 320, 568});
+    settle();
     tap("重置");
     EXPECT_EQ(presets().currentEqualizerValues(), flatLevels());
     EXPECT_TRUE(hand.sees("自定义") && !hand.sees("15"));

@@ -408,7 +408,9 @@ TEST_F(App, ObeysTheMediaKeysUnlessAVideoPlays) {
         PlaybackStatus status;
         const char *title;
     } steps[] = {
-        {{Key::Play, Key::Stop, Key::Next}, Playing, "B"},
+        {{Key::Play, Key::Next}, Playing, "B"},
+        {{Key::Stop}, Paused, "B"},
+        {{Key::Stop, Key::Play}, Playing, "B"},
         {{Key::Pause}, Paused, "B"},
         {{Key::Pause, Key::PlayOrPause}, Playing, "B"},
         {{Key::Previous}, Playing, "A"},
