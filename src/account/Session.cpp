@@ -95,7 +95,7 @@ int Session::number() {
 }
 
 QString Session::nameOf(qint64 userId) {
-    return QString::number(userId) + state().markOfService;
+    return userId == 0 ? QStringLiteral("0") : QString::number(userId) + state().markOfService;
 }
 
 QString Session::folderOfUser(qint64 userId) {
