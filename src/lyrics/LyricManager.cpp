@@ -6,9 +6,11 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/FolderWatcher.h"
 
+#include <atomic>
+
 namespace {
 
-constexpr auto UntilQuiet = std::chrono::seconds(1);
+constexpr auto UntilWritten = std::chrono::seconds(1);
 
 void post(LyricNotify notice) {
     Notices::NotificationLyricNotify.post(std::move(notice));
@@ -49,10 +51,17 @@ void LyricManager::findFile(const MediaItemPtr &song, std::function<void(const Q
 }
 
 void LyricManager::followFolders(const MediaItemPtr &song) {
-    const Deferred<> changed(loading_, std::bind_front(&LyricManager::folderChanged, this, song));
+    const Deferred<> look(loading_, std::bind_front(&LyricManager::lookAgain, this, song));
+    const auto isDue = std::make_shared<std::atomic<bool>>(false);
+    const auto changed = [look, isDue](const QString &) {
+        if (!isDue->exchange(true))
+            DispatchQueue::global().after(UntilWritten, [look, isDue] {
+                *isDue = false;
+                RunLoop::onMain(look);
+            });
+    };
     const auto watch = [changed, copy = std::make_shared<const MediaItem>(*song)] {
-        const auto watcher =
-            std::make_shared<FolderWatcher>([changed](const QString &) { RunLoop::onMain(changed); });
+        const auto watcher = std::make_shared<FolderWatcher>(changed);
         for (const auto &folder : LyricUtils::foldersOfOwnLyrics(*copy))
             watcher->add(folder);
         return watcher;
@@ -62,11 +71,6 @@ void LyricManager::followFolders(const MediaItemPtr &song) {
         loadFile(song); // none can slip in before
     };
     DispatchQueue::global().async(watch, {loading_, begun});
-}
-
-void LyricManager::folderChanged(const MediaItemPtr &song) {
-    const Deferred<> look(loading_, std::bind_front(&LyricManager::lookAgain, this, song));
-    untilQuiet_ = RunLoop::after(UntilQuiet, look);
 }
 
 void LyricManager::lookAgain(const MediaItemPtr &song) {

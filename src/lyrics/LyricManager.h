@@ -3,7 +3,6 @@
 #include "foundation/base/RaBaseSingleton.h"
 #include "lyrics/LyricFetcher.h"
 #include "lyrics/LyricNotices.h"
-#include "platform/core/Timer.h"
 
 class FolderWatcher;
 
@@ -33,7 +32,6 @@ private:
     void findFile(const MediaItemPtr &song, std::function<void(const QString &)> found);
     void followFolders(const MediaItemPtr &song);
     void loadFile(const MediaItemPtr &song);
-    void folderChanged(const MediaItemPtr &song);
     void lookAgain(const MediaItemPtr &song);
     void parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable);
     void read(const QString &path, const MediaItemPtr &song, std::function<void(const LyricDataPtr &)> done);
@@ -47,5 +45,4 @@ private:
     Lifetime loading_;   // until another song's is loaded, or the user wants none
     LyricDataPtr lyric_; // that was loaded last
     std::shared_ptr<FolderWatcher> folders_;
-    Timer untilQuiet_; // a file may still be written
 };
