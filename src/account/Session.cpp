@@ -24,17 +24,23 @@ constexpr char UserKey[] = "user";
 constexpr char LastUserKey[] = "lastLoggedUser";
 constexpr char TokenKey[] = "access_token";
 constexpr char ProvidersKey[] = "services";
-constexpr char FirstProviderKey[] = "firstService";
 
 QString usersFolder() {
     return dataFolderPath() + QStringLiteral("/User/");
 }
 
-// What all names end in that belong to accounts of this service. The first that the home had one at needs none.
+// Of the log-in that such a file tells of: who gets its token, the account's own service first. Empty while
+// no service has known it.
+QStringList providersIn(const QVariantMap &info) {
+    return Values::text(info.value(ProvidersKey)).split(u' ', Qt::SkipEmptyParts);
+}
+
+// What all names end in that belong to accounts of this service. The first that the home had one at needs
+// none.
 QString markOfService() {
     const QString provider = ServiceAddress::provider(Service::Account);
-    const QString first = Values::text(
-        PropertyList::readDictionary(usersFolder() + QStringLiteral("info.plist")).value(FirstProviderKey));
+    const QString first =
+        providersIn(PropertyList::readDictionary(usersFolder() + QStringLiteral("info.plist"))).value(0);
     return provider.isEmpty() || first.isEmpty() || provider == first ? QString() : u'@' + provider;
 }
 
@@ -44,7 +50,7 @@ struct State {
     const QString markOfService = ::markOfService();
     const DispatchQueue keychain = DispatchQueue::serial(QStringLiteral("session"));
     QString keptToken;     // what the keychain has for this session
-    QStringList providers; // who may get it; empty while no service has known it
+    QStringList providers; // who may get it
 };
 
 State &state() {
@@ -70,9 +76,9 @@ QStringList providersWithToken() {
 }
 
 bool mayHaveToken(const QStringList &providers) {
-    return providers.isEmpty() || std::ranges::all_of(providersWithToken(), [&](const QString &provider) {
-               return providers.contains(provider);
-           });
+    return providers.isEmpty() ||
+           std::ranges::all_of(
+               providersWithToken(), [&](const QString &provider) { return providers.contains(provider); });
 }
 
 QString recordPath(qint64 userId) {
@@ -121,14 +127,12 @@ void Session::save(qint64 userId, QVariantMap record) {
     if (std::exchange(state().keptToken, token) != token)
         state().keychain.async(
             [account = keychainAccount(userId), token] { Keychain::write(KeychainService, account, token); });
-    record.insert(ProvidersKey, state().providers);
     const bool isRecordKept = PropertyList::write(recordPath(userId), record);
-    const QVariantMap known = PropertyList::readDictionary(infoPath());
-    QVariantMap info = known;
-    info.insert({{UserKey, userId}, {LastUserKey, record.value("user_name")}});
-    if (state().markOfService.isEmpty() && !state().providers.isEmpty() && !info.contains(FirstProviderKey))
-        info.insert(FirstProviderKey, ServiceAddress::provider(Service::Account));
-    if (known != info && !(isRecordKept && PropertyList::write(infoPath(), info)))
+    const QVariantMap info = {{UserKey, userId},
+                              {LastUserKey, record.value("user_name")},
+                              {ProvidersKey, state().providers.join(u' ')}};
+    if (PropertyList::readDictionary(infoPath()) != info &&
+        !(isRecordKept && PropertyList::write(infoPath(), info)))
         tellOfUnsavedChange(); // the next start knows nothing of this log-in
 }
 
@@ -147,9 +151,10 @@ QString Session::lastLoggedUserName() {
 }
 
 QVariantMap Session::load(const Deferred<QVariantMap> &late) {
-    const qint64 userId = Values::integer(PropertyList::readDictionary(infoPath()).value(UserKey));
+    const QVariantMap info = PropertyList::readDictionary(infoPath());
+    const qint64 userId = Values::integer(info.value(UserKey));
     QVariantMap record = userId != 0 ? PropertyList::readDictionary(recordPath(userId)) : QVariantMap();
-    const QStringList providers = record.take(ProvidersKey).toStringList();
+    const QStringList providers = providersIn(info);
     if (record.isEmpty() || !mayHaveToken(providers))
         return {};
     state().providers = providers;

@@ -42,11 +42,10 @@ void LyricData::parseText(const QString &text, bool trc, int songDuration) {
 }
 
 bool LyricData::hasLinesOf(const LyricData &other) const {
-    return std::ranges::equal(
-        items_, other.items_,
-        [](const LyricItem &one, const LyricItem &another) {
-            return one.timestamp == another.timestamp && one.text == another.text;
-        });
+    const auto sameLine = [](const LyricItem &one, const LyricItem &another) {
+        return one.timestamp == another.timestamp && one.text == another.text;
+    };
+    return std::ranges::equal(items_, other.items_, sameLine);
 }
 
 void LyricData::doFillItemDuration() {

@@ -1,16 +1,13 @@
 #include "lyrics/LyricManager.h"
 
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "lyrics/LyricParser.h"
 #include "lyrics/LyricServices.h"
 #include "lyrics/LyricUtils.h"
 #include "online/ServiceAddress.h"
-#include "platform/core/FolderWatcher.h"
-
-#include <atomic>
+#include "platform/core/DispatchQueue.h"
 
 namespace {
-
-constexpr auto UntilWritten = std::chrono::seconds(1);
 
 void post(LyricNotify notice) {
     Notices::NotificationLyricNotify.post(std::move(notice));
@@ -27,19 +24,15 @@ void LyricManager::loadLyric(const MediaItemPtr &song) {
     lyric_ = nullptr;
     if (!song || !LyricUtils::showLyricForIdentifier(song->identifier()))
         return post({song, LyricAction::Clear});
-    followFolders(song);
-}
-
-void LyricManager::loadFile(const MediaItemPtr &song) {
-    findFile(
-        song,
-        [this, song](const QString &path) {
-            if (!path.isEmpty())
-                return parseLyricFile(path, song, LyricAction::Clear);
-            post({song, LyricAction::Clear});
-            if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
-                searchLyric({}, {}, song);
-        });
+    const Deferred<> look(loading_, std::bind_front(&LyricManager::lookAgain, this, song));
+    files_ = Notices::MusicFilesChanged.observe(look);
+    findFile(song, [this, song](const QString &path) {
+        if (!path.isEmpty())
+            return parseLyricFile(path, song, LyricAction::Clear);
+        post({song, LyricAction::Clear});
+        if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
+            searchLyric({}, {}, song);
+    });
 }
 
 // Nobody waits for the disk with the song, which may be asleep.
@@ -48,29 +41,6 @@ void LyricManager::findFile(const MediaItemPtr &song, std::function<void(const Q
         return LyricUtils::localLyricFilePath(*copy);
     };
     DispatchQueue::global().async(find, {loading_, std::move(found)});
-}
-
-void LyricManager::followFolders(const MediaItemPtr &song) {
-    const Deferred<> look(loading_, std::bind_front(&LyricManager::lookAgain, this, song));
-    const auto isDue = std::make_shared<std::atomic<bool>>(false);
-    const auto changed = [look, isDue](const QString &) {
-        if (!isDue->exchange(true))
-            DispatchQueue::global().after(UntilWritten, [look, isDue] {
-                *isDue = false;
-                RunLoop::onMain(look);
-            });
-    };
-    const auto watch = [changed, copy = std::make_shared<const MediaItem>(*song)] {
-        const auto watcher = std::make_shared<FolderWatcher>(changed);
-        for (const auto &folder : LyricUtils::foldersOfOwnLyrics(*copy))
-            watcher->add(folder);
-        return watcher;
-    };
-    const auto begun = [this, song](const std::shared_ptr<FolderWatcher> &watcher) {
-        folders_ = watcher;
-        loadFile(song); // none can slip in before
-    };
-    DispatchQueue::global().async(watch, {loading_, begun});
 }
 
 void LyricManager::lookAgain(const MediaItemPtr &song) {
@@ -110,14 +80,10 @@ void LyricManager::downloadLyric(int row, const QList<LyricCloudItem> &results, 
 }
 
 void LyricManager::parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable) {
-    read(
-        path, song,
-        [this, song, whenUnreadable](const LyricDataPtr &lyric) {
-            if (lyric)
-                show(song, lyric);
-            else
-                post({song, whenUnreadable});
-        });
+    const auto announce = [this, song, whenUnreadable](const LyricDataPtr &lyric) {
+        lyric ? show(song, lyric) : post({song, whenUnreadable});
+    };
+    read(path, song, announce);
 }
 
 void LyricManager::read(const QString &path, const MediaItemPtr &song,

@@ -4,8 +4,6 @@
 #include "lyrics/LyricFetcher.h"
 #include "lyrics/LyricNotices.h"
 
-class FolderWatcher;
-
 // Finds the lyric of a song, on the disk or at the service. Every outcome leaves as NotificationLyricNotify.
 // Main thread.
 class LyricManager : public RaBaseSingleton<LyricManager>, private LyricFetcherDelegate {
@@ -30,8 +28,6 @@ private:
     LyricManager();
 
     void findFile(const MediaItemPtr &song, std::function<void(const QString &)> found);
-    void followFolders(const MediaItemPtr &song);
-    void loadFile(const MediaItemPtr &song);
     void lookAgain(const MediaItemPtr &song);
     void parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable);
     void read(const QString &path, const MediaItemPtr &song, std::function<void(const LyricDataPtr &)> done);
@@ -44,5 +40,5 @@ private:
     Lifetime lifetime_;
     Lifetime loading_;   // until another song's is loaded, or the user wants none
     LyricDataPtr lyric_; // that was loaded last
-    std::shared_ptr<FolderWatcher> folders_;
+    Observation files_;
 };

@@ -85,13 +85,6 @@ QStringList ownLyricFiles(const MediaItem &song) {
     return files;
 }
 
-QStringList foldersOfOwnLyrics(const MediaItem &song) {
-    QStringList folders(documentsDirectoryPath());
-    if (song.isLocalFile())
-        folders.append(QFileInfo(song.absoluteUrl().toLocalFile()).path());
-    return folders;
-}
-
 QStringList downloadedLyricFiles(const MediaItem &song) {
     const QStringList names = namesOf(song);
     return names.first().isEmpty() ? QStringList() : filesIn(lyricDirectory(), names);

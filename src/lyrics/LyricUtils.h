@@ -15,7 +15,6 @@ void ensureLyricPath();
 // The lyric files that the song has: the user's own beside it and, as "artist - title" either way round, in
 // Documents, then those in the lyric folder; TRC before LRC in each place.
 [[nodiscard]] QStringList ownLyricFiles(const MediaItem &song);
-[[nodiscard]] QStringList foldersOfOwnLyrics(const MediaItem &song); // beside it, and Documents
 [[nodiscard]] QStringList downloadedLyricFiles(const MediaItem &song);
 // All of them, the one that counts first. Own ones over which the user has chosen a download come last.
 [[nodiscard]] QStringList localLyricFiles(const MediaItem &song);

@@ -766,12 +766,10 @@ TEST_F(Favourites, OfAnOlderVersionBelongToTheServiceThatKnowsTheirUser) {
     const MediaItemPtr own = local("Own");
     songs().collectSongWithMediaItem(own);
     crash();
-    const QString folder = dataFolderPath() + "/User/";
-    for (const auto &[file, key] : {std::pair("info.plist", "firstService"), {"42/user.plist", "services"}}) {
-        QVariantMap record = PropertyList::readDictionary(folder + file);
-        ASSERT_EQ(record.remove(key), 1) << file;
-        ASSERT_TRUE(PropertyList::write(folder + file, record));
-    }
+    const QString info = dataFolderPath() + "/User/info.plist";
+    QVariantMap older = PropertyList::readDictionary(info);
+    ASSERT_EQ(older.remove("services"), 1);
+    ASSERT_TRUE(PropertyList::write(info, older));
 
     const auto startAt = [this, own](const QString &address) {
         crash();

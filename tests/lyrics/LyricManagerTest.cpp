@@ -1,5 +1,6 @@
 #include "lyrics/LyricManager.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "lyrics/LyricServices.h"
 #include "lyrics/LyricUtils.h"
 #include "platform/core/KeyedArchive.h"
@@ -95,6 +96,8 @@ TEST_F(LocalLyrics, EachLoadEndsInOneNoticeAndAsksNobodyWithoutAService) {
 
 TEST_F(LocalLyrics, FollowTheFileThatIsPutBesideTheSongOnShow) {
     ManualClock clock;
+    SongsSynchronizationManager::sharedSynchronizedManager();
+    RunLoop::settle();
     const auto shownAfter = [&](const QByteArray &text) {
         writeFile(beside, text);
         EXPECT_TRUE(RunLoop::runUntil([&] {

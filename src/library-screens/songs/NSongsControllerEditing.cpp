@@ -5,6 +5,7 @@
 #include "library-screens/songs/NSongsController.h"
 #include "library-screens/songs/SongListHeaderBar.h"
 #include "platform/core/Bundle.h"
+#include "playback/queue/SongsOfList.h"
 #include "ui-kit/alerts/RaToast.h"
 
 void NSongsController::showNormalButtons() {

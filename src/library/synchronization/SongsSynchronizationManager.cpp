@@ -296,8 +296,10 @@ void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
     // Many folders settle at the same time. A pass that ran while others were changing has left some work.
     if ((!changes.isEmpty() || isChanging_) && !std::exchange(isPassDue_, true))
         queue_.async([this] {
-            if (stops_ == 0)
-                synchronizeFiles();
+            if (stops_ > 0)
+                return;
+            Notices::MusicFilesChanged.postOnMain();
+            synchronizeFiles();
         });
 }
 

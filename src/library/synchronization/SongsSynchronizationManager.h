@@ -16,6 +16,8 @@ namespace Notices {
 inline constexpr Notice<> kiPodLibraryChangedNotification{u"kiPodLibraryChangedNotification"};
 // On the synchronising thread. The status is also the observable value "synchronizedStatus".
 inline constexpr Notice<SynchronizedStatus> SynchronizedStatusChanged{u"SynchronizedStatusChanged"};
+// Some file has changed in the user's music folder, a song or any other. Downloads have their own way.
+inline constexpr Notice<> MusicFilesChanged{u"MusicFilesChanged"};
 // The user's music lies in another folder now. It names the former one.
 inline constexpr Notice<QString> MusicFolderChanged{u"MusicFolderChanged"};
 // So many songs can't be opened, since they or their folders have names that aren't UTF-8.
