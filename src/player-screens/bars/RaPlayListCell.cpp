@@ -1,6 +1,7 @@
 #include "player-screens/bars/RaPlayListCell.h"
 
 #include "account/favourites/SongsCollector.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "themes/ThemeManage.h"
 
