@@ -123,7 +123,6 @@ bool RaUser::logIn(const QVariant &record, const KeySet &limitKeySet) {
         return false;
     if (Values::integer(values.value("ruid")) != ruid())
         logout();
-    Session::wasAccepted();
     updateWithDictionary(record, limitKeySet, true);
     Notices::LoginSucceed.post();
     return true;

@@ -130,6 +130,7 @@ QVariantMap RaUserAPI::applied(const QVariantMap &reply, const QVariantMap &args
     if (api_ == UserAPI::Register || api_ == UserAPI::Login || isThroughNetwork(api_)) {
         const auto keys = isThroughNetwork(api_) ? RaModel::KeySet(keysOfNetworkLogIn()) : std::nullopt;
         const bool isOvertaken = !isSameSession && user.isLoggedIn();
+        Session::wasAccepted();
         if (isOvertaken || !user.logIn(reply.value("data"), keys))
             return unusableReply();
         if (api_ == UserAPI::LoginWithQQ)

@@ -35,7 +35,7 @@ QStringList providersIn(const QVariantMap &info) {
     return Values::text(info.value(ProvidersKey)).split(u' ', Qt::SkipEmptyParts);
 }
 
-// What all names end in that belong to accounts of this service. The first that the home had one at needs
+// The end of all names that belong to accounts of this service. The first that the home had one at needs
 // none.
 QString markOfService() {
     const QString provider = ServiceAddress::provider(Service::Account);

@@ -252,4 +252,26 @@ TEST(ServiceAddress, FallsBackOnTheCommonHostsAndKeepsSecretsOffPlainHttp) {
         EXPECT_FALSE(ServiceAddress::mayCarrySecrets(QUrl(away))) << away;
 }
 
+TEST(ServiceAddress, TellsWhoseServiceItIs) {
+    const TemporaryHome home;
+    const struct {
+        const char *address;
+        const char *provider;
+    } cases[] = {
+        {"https://music.example", "music.example"},
+        {"https://Music.Example:8443/v1/", "music.example"},
+        {"http://music.example", "music.example"},
+        {"https://musik.example", "musik.example"},
+        {"http://localhost:8642", "localhost:8642"},
+        {"http://127.0.0.1:8642/", "localhost:8642"},
+        {"http://[::1]:8643", "localhost:8643"},
+        {"music.example", ""},
+        {"", ""},
+    };
+    for (const auto &[address, provider] : cases) {
+        ServiceConfiguration::setValue("all.host", address);
+        EXPECT_EQ(ServiceAddress::provider(Service::Account), provider) << address;
+    }
+}
+
 } // namespace

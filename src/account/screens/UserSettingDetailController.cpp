@@ -8,6 +8,23 @@
 #include "pictures/ImageProcessing.h"
 #include "platform/core/Bundle.h"
 
+namespace {
+
+const char *titleKeyOf(UserSettingDetailController::Detail page) {
+    using enum UserSettingDetailController::Detail;
+    switch (page) {
+    case NickName:
+        return "NickName";
+    case Gender:
+        return "Gender";
+    case Password:
+        return "password modify";
+    }
+    return "";
+}
+
+} // namespace
+
 void UserSettingDetailController::viewDidLoad() {
     BaseUserController::viewDidLoad();
     if (detailType_ == Detail::NickName) {
@@ -31,8 +48,7 @@ void UserSettingDetailController::viewWillDisappear(bool animated) {
 }
 
 NavigationItemPtr UserSettingDetailController::navigationBarDescription() {
-    constexpr const char *Titles[] = {"NickName", "Gender", "password modify"};
-    auto item = defaultNavigationDescription(Bundle::text(Titles[static_cast<int>(detailType_)]));
+    auto item = defaultNavigationDescription(Bundle::text(titleKeyOf(detailType_)));
     if (detailType_ != Detail::Gender)
         item->setRightButtonItem(wordBarButton("Done", *this));
     return item;

@@ -72,40 +72,42 @@ SettingChoices networkHintChoices() {
 } // namespace
 
 SettingChoices SettingChoices::of(DetailSettingType page) {
+    using enum DetailSettingType;
     switch (page) {
-    case DetailSettingType::OnlineQuality:
+    case OnlineQuality:
         return onlineQualityChoices();
-    case DetailSettingType::AutoDownloadQuality:
+    case AutoDownloadQuality:
         return autoDownloadQualityChoices();
-    case DetailSettingType::AutoDownloadPicture:
+    case AutoDownloadPicture:
         return autoDownloadChoices(PictureUtil::AutoDownload);
-    case DetailSettingType::AutoDownloadLyric:
+    case AutoDownloadLyric:
         return autoDownloadChoices(LyricUtils::AutoDownload);
-    case DetailSettingType::DownloadSong:
+    case DownloadSong:
         return downloadSongChoices();
-    case DetailSettingType::NetworkChangeHint:
+    case NetworkChangeHint:
         return networkHintChoices();
-    case DetailSettingType::Usage:
+    case Usage:
         break;
     }
     return {};
 }
 
 const char *SettingChoices::titleKey(DetailSettingType page) {
+    using enum DetailSettingType;
     switch (page) {
-    case DetailSettingType::OnlineQuality:
+    case OnlineQuality:
         return "Online Music Quality";
-    case DetailSettingType::AutoDownloadQuality:
+    case AutoDownloadQuality:
         return "AutoDown Quality";
-    case DetailSettingType::AutoDownloadPicture:
+    case AutoDownloadPicture:
         return "Auto Download Picture";
-    case DetailSettingType::AutoDownloadLyric:
+    case AutoDownloadLyric:
         return "Auto Download Lyric";
-    case DetailSettingType::DownloadSong:
+    case DownloadSong:
         return "Download Song";
-    case DetailSettingType::NetworkChangeHint:
+    case NetworkChangeHint:
         return "Network Change Hint";
-    case DetailSettingType::Usage:
+    case Usage:
         return "Usage";
     }
     return "";

@@ -23,12 +23,15 @@ struct ListAtService {
 };
 
 ListAtService atService(ThemeList list) {
-    constexpr std::array<ListAtService, 3> Lists = {{
-        {"/skin/recommend_skin/", "kThemeSkinRecommendUpdateTag"},
-        {"/skin/hot_skin/", "kThemeSkinRankUpdateTag"},
-        {"/skin/recommend_background/", "kThemeBackgroundUpdateTag"},
-    }};
-    return Lists.at(static_cast<std::size_t>(list));
+    switch (list) {
+    case ThemeList::RecommendedSkins:
+        return {"/skin/recommend_skin/", "kThemeSkinRecommendUpdateTag"};
+    case ThemeList::PopularSkins:
+        return {"/skin/hot_skin/", "kThemeSkinRankUpdateTag"};
+    case ThemeList::Backgrounds:
+        return {"/skin/recommend_background/", "kThemeBackgroundUpdateTag"};
+    }
+    return {};
 }
 
 // A property list has no form for a null, and the screens read nothing but texts and numbers.
