@@ -1141,7 +1141,7 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     for (int id = 1; id <= 6; ++id) {
         songs.append(onlineSong(id, {}));
         arrives(id);
-        QFile::resize(StreamMediaCacheManager::filePath(id), 96 << 20);
+        QFile::resize(StreamMediaCacheManager::filePath(id), 98 << 20);
         if (id == 6)
             cache.hearFromCache(*songs[0]);
         cache.add(songs.last());
@@ -1152,8 +1152,8 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     for (const MediaItemPtr &item : songs)
         if (!cache.hearFromCache(*item).isEmpty())
             left.append(item->onlineSongId());
-    EXPECT_EQ(left, QList<int>({1, 3, 4, 5, 6}));
-    EXPECT_EQ(cache.totalCacheFileSize(), qint64(5 * 96) << 20);
+    EXPECT_EQ(left, QList<int>({1, 4, 5, 6}));
+    EXPECT_EQ(cache.totalCacheFileSize(), qint64(4 * 98) << 20);
 
     arrives(7);
     StreamMediaCacheManager next; // at the next start

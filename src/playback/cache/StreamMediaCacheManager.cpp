@@ -114,10 +114,10 @@ void StreamMediaCacheManager::saveToFile() const {
 }
 
 void StreamMediaCacheManager::recyleCache() {
-    if (totalCacheFileSize() <= MostBytes)
-        return;
-    recyleInvalidCacheFile();
-    recyleCacheFile(BytesAfterRecycling);
+    if (totalCacheFileSize() > MostBytes)
+        recyleInvalidCacheFile();
+    if (totalCacheFileSize() > MostBytes)
+        recyleCacheFile(BytesAfterRecycling);
 }
 
 bool StreamMediaCacheManager::makeRoom() {
@@ -128,7 +128,7 @@ bool StreamMediaCacheManager::makeRoom() {
 
 void StreamMediaCacheManager::recyleInvalidCacheFile() const {
     for (const QString &name : directoryEntries(folder(), EntryKind::Files))
-        if (!isInCache(name.toInt()))
+        if (name != IndexName && !isInCache(name.toInt()))
             QFile::remove(folder() + u'/' + name);
 }
 
