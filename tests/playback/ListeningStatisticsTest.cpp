@@ -32,6 +32,12 @@ protected:
 TEST_F(Listening, IsCountedFromTheFirstByteToTheLast) {
     const auto list = std::make_shared<ListTypeNormal>(1, "Charts", 1, 0, ListKind::OnlineMusic);
     player.setPlayerList(list, {song, a});
+    player.playMediaItem(onlineSong(72, "http://127.0.0.1/72.mp3"));
+    settle();
+    happens(Event::DnsResolved, 1);
+    engine->fails(RaKErrNetwork, 0, 404); // it is never heard, but the next one is
+    player.playMediaItem(a);
+    prepare();
     player.playMediaItem(song);
     settle();
     happens(Event::DnsResolved, 1);

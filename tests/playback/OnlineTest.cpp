@@ -482,7 +482,7 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
         if (!isChosen)
             player.playNext();
         settle();
-        EXPECT_NEAR(secondsUntil(a), 80, 10);
+        EXPECT_NEAR(secondsUntil(a), 80, 5);
         EXPECT_EQ(reasons, 1); // for the chosen one
     }
 
@@ -502,6 +502,11 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     serviceAnswers(71, "http://music.example/71.mp3");
     hearToItsEnd();
     EXPECT_EQ(player.currentMediaItem(), song);
+
+    // Nor is another song of the network tried meanwhile.
+    player.setPlayerList(nullptr, {song, third});
+    player.playMediaItem(song);
+    EXPECT_GE(secondsUntil(third), 3600);
 
     // Nor does a list that is heard once begin anew.
     player.setRepeatMode(RepeatMode::Once);
@@ -526,6 +531,17 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhoGoesOnAtOnce) {
     serviceAnswers(71, "http://music.example/71.mp3");
     hearToItsEnd();
     EXPECT_EQ(player.currentMediaItem(), song);
+
+    // Nor for the service, while songs come whose address is known.
+    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    player.setPlayerList(nullptr, {other, song, third});
+    player.playMediaItem(other);
+    EXPECT_NEAR(secondsUntil(song), 80, 5);
+    engine->arrived = 20'000;
+    prepare();
+    player.playNext();
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), third);
 }
 
 TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
@@ -958,7 +974,7 @@ TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
     player.playMediaItem(song);
     answer(false);
     settle();
-    EXPECT_THAT(told, ElementsAre("item online", "status 0"));
+    EXPECT_THAT(told, ElementsAre("item online", "status 5"));
     player.play();
     ASSERT_EQ(questions.size(), 2);
     const auto second = answer;

@@ -452,6 +452,26 @@ TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
     player.stop();
     Notices::PlayPositionJumped.post();
     EXPECT_EQ(storedPlace(), std::pair(QString("c"), 0.0F));
+
+    // Nor when its disk goes away, whatever else of the list is there.
+    player.playDefaultSong();
+    const QList<MediaItemPtr> all = player.playCollection().items();
+    for (const QList<MediaItemPtr> &songs : {all, {all[1]}}) {
+        for (const RepeatMode mode : {RepeatMode::Once, RepeatMode::List, RepeatMode::Shuffle}) {
+            player.setPlayerList(nullptr, songs);
+            player.setRepeatMode(mode);
+            player.playMediaItem(all[1]);
+            prepare();
+            for (int failures = 0; failures < 4; ++failures) {
+                engine->fails(RaKErrAccessFailed, 100'000);
+                settle();
+            }
+            EXPECT_EQ(storedPlace(), std::pair(QString("b"), 100.0F));
+            engine->takeCommands();
+            player.play();
+            EXPECT_THAT(commands(), ElementsAre("open b", "seek 100000"));
+        }
+    }
 }
 
 TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {

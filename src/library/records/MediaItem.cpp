@@ -142,6 +142,12 @@ bool MediaItem::isEqual(const MediaItem &other) const {
     return songId_ == other.songId_ && persistentID_ == other.persistentID_;
 }
 
+void MediaItem::renew(const MediaItem &newest) {
+    const float start = startPlayAtTime_;
+    *this = newest;
+    startPlayAtTime_ = start;
+}
+
 MediaItemPtr MediaItem::copy() const {
     const auto item = std::make_shared<MediaItem>();
     item->setItemWithId(songId_, locationType_, title_, artist_, album_);

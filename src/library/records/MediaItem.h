@@ -92,6 +92,9 @@ public:
     [[nodiscard]] float startPlayAtTime() const noexcept { return startPlayAtTime_; }
     void setStartPlayAtTime(float seconds) noexcept { startPlayAtTime_ = seconds; }
 
+    // What the library has of the song by now, whole. Only where its next start begins stays.
+    void renew(const MediaItem &newest);
+
     [[nodiscard]] bool isMusicFromNetwork() const noexcept { return locationType_ == LocationType::Online; }
     [[nodiscard]] bool isUUIdFolderLocated() const noexcept; // a file below the application's home
     [[nodiscard]] bool isFullPathLocated() const noexcept;   // a file given by its whole path

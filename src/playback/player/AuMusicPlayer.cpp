@@ -62,9 +62,8 @@ void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr>
     playList_ = list;
     reloading_ = {};
     isNewest ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
-    patience_.cancel();
-    if (const auto waiting = std::exchange(stepToCome_, {}))
-        step(*waiting);
+    if (const auto waiting = std::exchange(present_.stepToCome, {}))
+        step(waiting->step);
 }
 
 void AuMusicPlayer::followAudioSession() {
@@ -90,17 +89,17 @@ void AuMusicPlayer::play() {
     isInterrupted_ = false; // the user knows better, but for a call
     wishToHear();
     const MediaItemPtr item = currentMediaItem();
-    const bool isHeldBack = status_ == Prepared && currentSource_ == 0;
-    if (item && (isHeldBack || status_ == Failed || hasDeclinedCellular_)) {
+    const bool isHeldBack = present_.status == Prepared && present_.start.source == 0;
+    if (item && (isHeldBack || present_.status == Failed)) {
         item->setStartPlayAtTime(static_cast<float>(currentTime()));
         choose(item);
-    } else if (status_ == Idle && playCollection_.itemCount() > 0) {
+    } else if (present_.status == Idle && playCollection_.itemCount() > 0) {
         take({Direction::Next, true, true});
-    } else if (status_ == Idle) {
+    } else if (present_.status == Idle) {
         playDefaultSong();
         wishToHear(); // it has only been prepared
-    } else if (stepToCome_) {
-        take(Step(*stepToCome_)); // asks at once
+    } else if (present_.stepToCome) {
+        take(Step(present_.stepToCome->step)); // asks at once
     } else {
         obey();
     }
@@ -112,7 +111,7 @@ void AuMusicPlayer::pause() {
 }
 
 bool AuMusicPlayer::isPlaying() const {
-    return maySound() && status_ != Idle && status_ != Failed;
+    return maySound() && present_.status != Idle && present_.status != Failed;
 }
 
 void AuMusicPlayer::wishToHear() {
@@ -128,23 +127,23 @@ bool AuMusicPlayer::maySound() const {
 // Makes the engine do what the user and the device want of the present song. One that is still being opened
 // hears of it when it begins.
 void AuMusicPlayer::obey() {
-    if (isBegun_)
+    if (present_.start.isBegun)
         maySound() ? player_.resume() : player_.pause();
-    else if (status_ == Prepared && wish_ != Wish::Wait)
+    else if (present_.status == Prepared && wish_ != Wish::Wait)
         begin();
-    if (status_ == Opening)
-        setStatusSoon(status_); // for the play buttons: the engine has nothing to tell yet
+    if (present_.status == Opening)
+        setStatusSoon(present_.status); // for the play buttons: the engine has nothing to tell yet
     if (!maySound())
         silentSince_.reset(); // nobody listens
-    else if (waiting_.isActive())
+    else if (present_.start.waiting.isActive())
         tryAgain(); // at once
 }
 
 void AuMusicPlayer::stop() {
-    close();
-    status_ = Idle;
+    closeFor({});
     wish_ = Wish::Wait;
     steps_.clear();
+    heldUp_.reset();
     reloading_ = {};
     playCollection_.setPlayItems({});
 }
@@ -169,7 +168,7 @@ bool AuMusicPlayer::seek(double seconds) {
 }
 
 bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
-    const bool isOver = status_ == Idle;
+    const bool isOver = present_.status == Idle;
     const int percent = isOver ? 100 : currentBufferPercent();
     if (milliseconds * 100 >= static_cast<qint64>(duration()) * 1000 * percent)
         return false;
@@ -177,17 +176,17 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
         preparePlayMediaItem(MediaItemPtr(currentMediaItem()), static_cast<float>(milliseconds) / 1000);
         return true;
     }
-    playerProgress_ = Milliseconds(milliseconds);
-    player_.setPosition(playerProgress_);
+    present_.position = Milliseconds(milliseconds);
+    player_.setPosition(present_.position);
     return true;
 }
 
 // A song that was heard is as good as another that has ended: the list goes on after it.
 void AuMusicPlayer::noteWhatWasHeard() {
-    if (!isBegun_ || std::chrono::abs(progress() - heardUpTo_) < 1s)
+    if (!present_.start.isBegun || std::chrono::abs(progress() - present_.start.heardUpTo) < 1s)
         return;
-    heardUpTo_ = progress();
-    cameWith_ = Step{Direction::Next, false, false};
+    present_.start.heardUpTo = progress();
+    present_.cameWith = Step{Direction::Next, false, false};
     forgetFailures();
     endSilence();
 }
@@ -199,9 +198,9 @@ double AuMusicPlayer::currentTime() {
 // The engine doesn't stand where the song begins before it has opened it. Once it has closed, the last
 // position holds.
 Milliseconds AuMusicPlayer::progress() {
-    if (status_ != Opening)
-        playerProgress_ = player_.positionOf(currentSource_).value_or(playerProgress_);
-    return playerProgress_;
+    if (present_.status != Opening)
+        present_.position = player_.positionOf(present_.start.source).value_or(present_.position);
+    return present_.position;
 }
 
 int AuMusicPlayer::duration() const {
@@ -215,20 +214,20 @@ int AuMusicPlayer::currentBufferPercent() const {
 }
 
 bool AuMusicPlayer::isLoading() const {
-    return currentSource_ != 0 || awaitedSongId_ || stepToCome_;
+    return present_.start.source != 0 || present_.start.awaitedSongId || present_.stepToCome;
 }
 
 bool AuMusicPlayer::isBuffering() const {
-    return player_.positionOf(currentSource_) && currentBufferPercent() < 100;
+    return isOpen() && currentBufferPercent() < 100;
 }
 
 void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
-    status_ = status;
+    present_.status = status;
     statusNotice_ = RunLoop::after({}, [this] { notifyStatusChanged(); });
 }
 
 void AuMusicPlayer::notifyStatusChanged() {
-    Notices::PlayStatusChanged.postSoon({status_, currentMediaItem()});
+    Notices::PlayStatusChanged.postSoon({present_.status, currentMediaItem()});
     if (!currentMediaItem())
         notifyIfOther(nullptr);
     processSplashAudioStatusChanged();

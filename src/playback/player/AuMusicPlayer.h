@@ -56,7 +56,7 @@ public:
     void setRepeatMode(RepeatMode mode) { playCollection_.setRepeatMode(mode); }
     void setBalanceChannel(float balance) { player_.setBalanceChannel(balance); }
 
-    [[nodiscard]] PlaybackStatus playbackStatus() const { return status_; }
+    [[nodiscard]] PlaybackStatus playbackStatus() const { return present_.status; }
     // What the screens show and act on, also after the last song of a list; null without one.
     [[nodiscard]] const MediaItemPtr &currentMediaItem() const { return playCollection_.curMediaItem(); }
     [[nodiscard]] bool isLoading() const; // something comes, or is asked for, that it will play
@@ -64,7 +64,7 @@ public:
     [[nodiscard]] int duration() const;   // seconds; 0 while unknown
     [[nodiscard]] int currentBufferPercent() const;
     [[nodiscard]] bool isBuffering() const; // the song is still loading, which goes on in a pause
-    [[nodiscard]] bool isPlayingLocalMusic() const { return from_ == From::File; }
+    [[nodiscard]] bool isPlayingLocalMusic() const { return present_.from == From::File; }
 
     [[nodiscard]] const PlaybackCollection &playCollection() const { return playCollection_; }
     [[nodiscard]] const ListPtr &playList() const { return playList_; }
@@ -74,59 +74,20 @@ public:
 private:
     // The user's last word, which holds for whatever song is being opened.
     enum class Wish { Wait, Pause, Play }; // at first nobody has asked to hear anything
-    void wishToHear();
-    [[nodiscard]] bool maySound() const;
-    void obey();
 
-    // Starting a song
-    void choose(const MediaItemPtr &item);
-    void turnTo(const MediaItemPtr &item);
-    void start(const MediaItemPtr &item);
-    void playLocalMediaItem(const MediaItemPtr &item);
-    bool playOnlineMediaItem(const MediaItemPtr &item);
-    void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
-    void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
-    void open(const MediaItemPtr &item, const QString &address);
-    void begin();
-    void close();
-    Milliseconds progress();
-    void noteWhatWasHeard();
-
-    // Songs that come from the network
-    [[nodiscard]] static bool mindsNetwork();
-    [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
-    void showHintAlertView(const MediaItemPtr &item);
-    void requestUrl(const MediaItem &item);
-    void auditionUrlObtained(const UrlListAnswer &answer);
-    void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
-    [[nodiscard]] bool isWaitedFor() const; // when the line is down
-    void openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song);
-    void openInPlace(const MediaItemPtr &item);
-    void awaitSound();
-    void tryAgain();
-    [[nodiscard]] bool isLineDown() const; // to the songs' servers, as far as is known
-    [[nodiscard]] bool isComing() const;
-    [[nodiscard]] bool isLate() const;
-    [[nodiscard]] MediaItemPtr songToHearMeanwhile() const;
-    void hearMeanwhile(const MediaItemPtr &other);
-
-    // Stepping through the queue
+    // One through the queue.
     struct Step {
         PlaybackCollection::Direction direction;
         bool force;
         bool isAsked; // by the user, and not because a song has ended or can't be played
     };
-    [[nodiscard]] bool isAskedFor() const { return !cameWith_ || cameWith_->isAsked; } // the present song
-    void step(const Step &step);
-    void takeSteps();
-    void take(const Step &step);
-    void goBack(const Step &step);
-    void go(const Step &step);
-    void waitForMoreSongs(const Step &step);
-    [[nodiscard]] bool mayPassOver() const;
-    void passOver();
 
-    // What the engine reports
+    // To songs of the list that are still on their way.
+    struct StepToCome {
+        Step step;
+        Timer patience{}; // with those
+    };
+
     struct Failure {
         RaResult error = RaKErrNetwork;
         int statusCode = 0; // of a network failure: an HttpErrorDetail
@@ -134,6 +95,109 @@ private:
         [[nodiscard]] bool isNoFaultOfTheSong() const; // any song would fail now
         [[nodiscard]] bool isFaultOfTheWay() const;    // to its server, which hasn't said no
     };
+
+    // Where the present song comes from; at last from the network because its file is damaged or gone.
+    enum class From { File, Network, NetworkForFile };
+
+    // The newest start of the present song. The engine's events arrive late: each carries the number of the
+    // start it is about, and only this one counts.
+    struct Start {
+        quint32 source = 0;                 // its number; 0: the engine hasn't been told of it yet
+        QString address{};                  // or a path
+        Milliseconds heardUpTo{};           // or where it began
+        bool isBegun = false;               // the engine has been told to play it
+        bool isPartOfFile = false;          // and so ends before its file does
+        Timer outgrowing{};                 // the length that the service has told of the song
+        Failure failure{};                  // the last one
+        Timer waiting{};                    // until something comes from the network
+        std::optional<int> awaitedSongId{}; // whose address was asked for
+    };
+
+    // All that belongs to the present song. Each song brings another one, and each start its own part of it,
+    // so nothing is left of those before.
+    struct Present {
+        PlaybackStatus status = PlaybackStatus::Idle;
+        std::optional<Step> cameWith{}; // nothing: it was chosen itself
+        From from = From::Network;
+        Milliseconds position{};      // where it is, or its next start begins
+        bool isOpenedAnew = false;    // where the service has said, since it was last heard
+        bool isLastOfItsList = false; // which has no songs any more
+        Timer givingWay{};            // to the next song, for its file is gone
+        std::optional<StepToCome> stepToCome{};
+        Start start{};
+    };
+
+    // Songs of the list that can't be played, since something was heard.
+    struct PassedOver {
+        qsizetype count = 0;
+        MediaItemPtr first{};
+        Milliseconds position{}; // where that one broke off
+    };
+
+    // A song of which nothing comes, while others of its list are heard. Once the service answers, which is
+    // asked all the while, the list goes back to it.
+    struct HeldUp {
+        MediaItemPtr song;
+        Milliseconds position{};     // where it goes on
+        bool isServiceThere = false; // by its last answer
+        Timer asking{};
+    };
+
+    void wishToHear();
+    [[nodiscard]] bool maySound() const;
+    void obey();
+
+    // A song becomes the present one, is opened by the engine, and begins.
+    void choose(const MediaItemPtr &item);
+    void start(const MediaItemPtr &item, const std::optional<Step> &cameWith);
+    void turnTo(const MediaItemPtr &item, const std::optional<Step> &cameWith);
+    void playLocalMediaItem(const MediaItemPtr &item);
+    void open(const MediaItemPtr &item, const QString &address);
+    void begin();
+    void closeFor(Present next);       // takes its place
+    [[nodiscard]] bool isOpen() const; // or the engine is opening it
+    Milliseconds progress();
+    void noteWhatWasHeard();
+
+    // When it ends, or can't be played, a step leads to another one.
+    [[nodiscard]] bool isAskedFor() const { return !present_.cameWith || present_.cameWith->isAsked; }
+    void step(const Step &step);
+    void takeSteps();
+    void take(const Step &step);
+    void go(const Step &step);
+    void waitForMoreSongs(const Step &step);
+    void giveUp(const MediaItemPtr &item);
+    bool passOver(const MediaItemPtr &item);
+    void standStill();
+    void forgetFailures();
+    void tellWhyItStopped(const MediaItem &item) const;
+
+    // Songs of the online service
+    bool playOnlineMediaItem(const MediaItemPtr &item);
+    void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
+    void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
+    [[nodiscard]] static bool mindsNetwork();
+    [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
+    void showHintAlertView(const MediaItemPtr &item);
+
+    // When nothing comes of one: AuMusicPlayerWaiting.cpp begins with how that goes.
+    void awaitSound();
+    void endSilence();
+    void tryAgain();
+    void requestUrl(const MediaItem &item);
+    void auditionUrlObtained(const UrlListAnswer &answer);
+    void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
+    void openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song);
+    void openInPlace(const MediaItemPtr &item);
+    [[nodiscard]] bool isWaitedFor() const; // when the line is down
+    [[nodiscard]] bool isLineDown() const;  // to the songs' servers, as far as is known
+    [[nodiscard]] bool isComing() const;
+    [[nodiscard]] bool isLate() const;
+    [[nodiscard]] MediaItemPtr songToHearMeanwhile() const;
+    void hearMeanwhile(const MediaItemPtr &other);
+    void goBack(const Step &step);
+
+    // What the engine reports
     void PlayerNotifdEdaru(const RaMsgObject &event);
     void processWhenPrepare(const MediaItemPtr &item);
     void processWhenPlay(const MediaItemPtr &item);
@@ -142,10 +206,6 @@ private:
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength);
     void processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure);
-    void giveUp(const MediaItem &item);
-    void forgetFailures();
-    void endSilence();
-    void tellWhyItStopped(const MediaItem &item, const Failure &failure) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void outgrowToldLength();
     void processWhenCacheDone(const MediaItemPtr &item);
@@ -172,47 +232,24 @@ private:
 
     PlaybackCollection playCollection_;
     ListPtr playList_;
-    Lifetime reloading_;         // of the list's songs
-    MediaItemPtr lastOfItsList_; // which has no songs any more
+    Lifetime reloading_; // of the list's songs
     StreamMediaCacheManager streamMediaCacheMgr_;
     RaCompositeMusicPlayer player_;
     ListeningStatistics statistics_;
 
-    PlaybackStatus status_ = PlaybackStatus::Idle;
+    Present present_;
+    std::map<quint32, MediaItemPtr> startedItems_; // of which the engine may still tell
+    std::deque<Step> steps_;                       // that are due at the end of this pass
+    Timer stepping_;
+    PassedOver passedOver_;
+    std::optional<HeldUp> heldUp_;
+
     Wish wish_ = Wish::Wait;
     bool isInterrupted_ = false;
     bool isInCall_ = false;
-    bool isBegun_ = false;         // the engine has been told to play the present song
-    std::optional<Step> cameWith_; // to the present song; nothing: it was chosen itself
-    qsizetype passedOverInARow_ = 0;
-    std::optional<int> awaitedSongId_;        // whose address was asked for
-    Timer waiting_;                           // until something comes from the network
-    bool isOpenedAnew_ = false;               // where the service has said, since the song was last heard
-    std::optional<Milliseconds> silentSince_; // until then, too
-    MediaItemPtr heldUp_;                     // by the line, while others are heard
-    Milliseconds heldUpAt_{};                 // where it goes on
-    Timer asking_;                            // whether it could
-    bool isServiceThere_ = false;             // by its last answer
-    Failure failure_;                         // the last one of the present song
-    Timer outgrowing_;                        // the length that the service has told of the song
-    // Where the present song comes from; at last from the network because its file is damaged or gone.
-    enum class From { File, Network, NetworkForFile } from_ = From::Network;
-    bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;
-    bool hasDeclinedCellular_ = false; // for the current song: the play button asks again
-    QString currentPlayedMediaPath_;
-    Milliseconds playerProgress_{}; // where the next opening of the present song begins
-    Milliseconds heardUpTo_{};      // or where the last one began
+    std::optional<Milliseconds> silentSince_; // though somebody listens
 
-    // Events arrive late: each carries the number of the start it is about, and only the newest start counts.
-    quint32 currentSource_ = 0; // 0: none
-    std::map<quint32, MediaItemPtr> startedItems_;
-
-    std::deque<Step> steps_;
-    Timer stepping_;
-    std::optional<Step> stepToCome_; // leads to songs of the list that are still on their way
-    Timer patience_;                 // with those
-    Timer givingWay_;
     Timer statusNotice_;
     MediaItemPtr announcedItem_;
     std::vector<Observation> observations_;

@@ -4,7 +4,6 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/RunLoop.h"
-#include "platform/net/HttpRoute.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -29,15 +28,6 @@ bool isPartOfFile(const MediaItem &item, const QList<MediaItemPtr> &queue) {
 
 } // namespace
 
-bool AuMusicPlayer::Failure::isNoFaultOfTheSong() const {
-    return error == RaKErrCacheRefused || error == RaKErrResumeFailed || statusCode == ProxyWantsLogIn;
-}
-
-bool AuMusicPlayer::Failure::isFaultOfTheWay() const {
-    return error == RaKErrConnectionTimedOut || error == RaKErrConnectionClosed ||
-           error == RaKErrReceiveFailed || statusCode >= 500;
-}
-
 void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
     statistics_.take(event, player_);
     const MediaItemPtr item = startedItems_[event.source];
@@ -47,7 +37,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenCacheDone(item);
     if (event.iMsg == Event::PlayStopped)
         showLyricOutside(false);
-    if (event.source != currentSource_)
+    if (event.source != present_.start.source)
         return;
 
     switch (event.iMsg) {
@@ -78,7 +68,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         break;
     case Event::ServerMissed: // the song may have moved to another one
         noteWhatWasHeard();
-        if (!awaitedSongId_)
+        if (!present_.start.awaitedSongId)
             requestUrl(*item);
         break;
     case Event::BufferingDone:
@@ -91,17 +81,17 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 }
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
-    startedItems_.erase(startedItems_.begin(), startedItems_.find(currentSource_)); // those are closed
+    startedItems_.erase(startedItems_.begin(), startedItems_.find(present_.start.source)); // those are closed
     endSilence();
-    isPartOfFile_ = isPartOfFile(*item, playCollection_.items());
-    if (isPartOfFile_) {
+    present_.start.isPartOfFile = isPartOfFile(*item, playCollection_.items());
+    if (present_.start.isPartOfFile) {
         const std::chrono::seconds begin(item->beginPos());
         player_.setPlayRange(begin, begin + std::chrono::seconds(item->duration()));
     }
     Notices::AuditionBufferCompleted.postSoon();
     if (wish_ != Wish::Wait)
         return begin();
-    status_ = Prepared;
+    present_.status = Prepared;
     notifyStatusChanged();
 }
 
@@ -110,17 +100,6 @@ void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
     setStatusSoon(Playing);
     outgrowToldLength();
     showLyricOutside(true);
-}
-
-void AuMusicPlayer::forgetFailures() {
-    passedOverInARow_ = 0;
-    isOpenedAnew_ = false;
-}
-
-void AuMusicPlayer::endSilence() {
-    awaitedSongId_.reset();
-    waiting_.cancel();
-    silentSince_.reset();
 }
 
 void AuMusicPlayer::processWhenPause() {
@@ -136,17 +115,18 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength) {
     noteWhatWasHeard();
     // A server, or a cache on the way, may give half a song for all of it.
-    if (!isPlayingLocalMusic() && !isOpenedAnew_ && progress() < statedLength * 19 / 20)
+    if (!isPlayingLocalMusic() && !present_.isOpenedAnew && progress() < statedLength * 19 / 20)
         return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
-    playerProgress_ = {}; // its next start begins it
+    present_.position = {}; // its next start begins it
     setStatusSoon(Completed);
     playNextByForce(false);
 }
 
 void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject &event) {
-    if (event.source == currentSource_) // it may go on from what has come
-        playerProgress_ = Milliseconds(event.iError0);
-    else if (item != heldUp_ && !isStartedAgain(*item, event.source))
+    const bool isHeldUp = heldUp_ && heldUp_->song == item;
+    if (event.source == present_.start.source) // it may go on from what has come
+        present_.position = Milliseconds(event.iError0);
+    else if (!isHeldUp && !isStartedAgain(*item, event.source))
         streamMediaCacheMgr_.removeTempCache(*item);
 }
 
@@ -165,7 +145,7 @@ bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     if (failure.error == RaKErrCacheRefused && streamMediaCacheMgr_.makeRoom())
         return openInPlace(item);
-    failure_ = failure;
+    present_.start.failure = failure;
     Notices::PlayItemFailed.postSoon({item, failure.error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
     noteWhatWasHeard();
@@ -173,7 +153,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         streamMediaCacheMgr_.removeTempCache(*item);
     setStatusSoon(Failed);
     if (item->onlineSongId() <= 0 || failure.isNoFaultOfTheSong()) {
-        giveUp(*item);
+        giveUp(item);
     } else if (item == currentMediaItem()) { // and not of a queue that is gone
         setStatusSoon(Opening);
         const QUrl known = item->auditionURL();
@@ -181,47 +161,16 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
             return streamInPlaceOfFile(item, known);
         if (failure.error == RaKErrConnectionTimedOut)
             silentSince_ = RunLoop::now() - httpPatience.listener; // the engine has waited so long
-        if (failure.error == RaKErrConnectionTimedOut && !isOpenedAnew_)
+        if (failure.error == RaKErrConnectionTimedOut && !present_.isOpenedAnew)
             tryAgain();
         else
             requestUrl(*item);
     }
 }
 
-// One that was chosen itself stays, with the reason. A list goes on, as it does after one that has ended.
-void AuMusicPlayer::giveUp(const MediaItem &item) {
-    endSilence();
-    streamMediaCacheMgr_.removeTempCache(item);
-    const bool isInList = cameWith_ && !failure_.isNoFaultOfTheSong();
-    if (isInList && mayPassOver())
-        return passOver();
-    if (isInList && isWaitedFor() && isLineDown()) { // to all songs
-        setStatusSoon(Opening);
-        return awaitSound();
-    }
-    tellWhyItStopped(item, failure_);
-    player_.stop();
-    setStatusSoon(isInList ? Idle : Failed);
-}
-
-void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, const Failure &failure) const {
-    if (wish_ == Wish::Wait || item.songId() == SplashSoundId)
-        return; // nobody has asked to hear it
-    const auto tell = [title = item.title()](const FailureReason &reason) {
-        foundationServices().showToast(
-            QStringLiteral("%1《%2》：%3")
-                .arg(Bundle::text(QStringLiteral("Can't play")), title, reason.inInterfaceLanguage()));
-    };
-    // The reason may be a disk that doesn't answer.
-    const auto find = [failure, path = currentPlayedMediaPath_] {
-        return FailureReason::of(failure.error, failure.statusCode, path);
-    };
-    DispatchQueue::global().async(find, {Unowned, tell});
-}
-
 void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
     const auto seconds = static_cast<int>(player_.duration().count() / 1000);
-    if (seconds <= 0 || seconds == item->duration() || isPartOfFile_)
+    if (seconds <= 0 || seconds == item->duration() || present_.start.isPartOfFile)
         return;
     const QString oldIdentifier = item->identifier();
     item->setDuration(seconds);
@@ -238,6 +187,6 @@ void AuMusicPlayer::outgrowToldLength() {
     const Milliseconds left = std::chrono::seconds(item->duration()) - progress();
     if (left.count() <= 0)
         processWhenDurationUpdated(item);
-    outgrowing_ = RunLoop::after(std::max(left, Milliseconds(std::chrono::seconds(1))),
-                                 [this] { outgrowToldLength(); });
+    present_.start.outgrowing = RunLoop::after(std::max(left, Milliseconds(std::chrono::seconds(1))),
+                                               [this] { outgrowToldLength(); });
 }

@@ -48,7 +48,7 @@ void AuMusicPlayer::playDefaultSong() {
 // Another song has stood for this one, which may have been heard all the while.
 void AuMusicPlayer::takeBack(int songId) {
     const MediaItemPtr song = ListManager::sharedListManager().mediaItemWithSongId(songId);
-    if (song && song->absoluteUrl().toLocalFile() == currentPlayedMediaPath_)
+    if (song && song->absoluteUrl().toLocalFile() == present_.start.address)
         currentMediaItem()->setSongId(songId);
     else
         playCollection_.stoodFor(songId);
@@ -63,14 +63,8 @@ bool AuMusicPlayer::renewCurrentSong() {
     if (!newest || newest->locationType() != song->locationType()) // it is streamed now, or in another folder
         return false;
     const QString former = song->identifier();
-    song->setTitle(newest->title());
-    song->setArtist(newest->artist());
-    song->setAlbum(newest->album());
-    song->setFilePath(newest->contentOfURL());
-    song->setBeginPos(newest->beginPos());
-    song->setDuration(newest->duration());
-    song->setEmbededPicExist(newest->embededPicExist());
-    if (isBegun_)
+    song->renew(*newest);
+    if (present_.start.isBegun)
         processWhenDurationUpdated(song); // the engine knows its length better than its tags
     return song->identifier() != former;
 }
@@ -121,7 +115,7 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
         if (const auto &song = currentMediaItem(); song && song->songId() == 0)
             reading.songs.append(song);
         takeSongsOfList(reading.songs);
-        givingWay_.cancel();
+        present_.givingWay.cancel();
         if (reading.isCurrentFileGone)
             giveWayAfter(longestMove);
     };
@@ -134,7 +128,7 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
     if (!songs.isEmpty()) {
         playCollection_.updatePlayItems(songs);
     } else {
-        lastOfItsList_ = currentMediaItem();
+        present_.isLastOfItsList = true;
         const auto all = takeAllSongs();
         if (all.list)
             playList_ = all.list;
@@ -145,13 +139,13 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
-    if (status_ != Failed && !playCollection_.contains(*currentMediaItem()))
-        givingWay_ = RunLoop::after(
+    if (present_.status != Failed && !playCollection_.contains(*currentMediaItem()))
+        present_.givingWay = RunLoop::after(
             longestMove,
             [this] {
-                if (currentMediaItem() == lastOfItsList_) // nobody has asked for those of another one
+                if (present_.isLastOfItsList) // nobody has asked for those of another one
                     playDefaultSong();
-                else if (status_ == Idle || playCollection_.isOver())
+                else if (present_.status == Idle || playCollection_.isOver())
                     preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
                 else
                     step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
@@ -162,7 +156,7 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
 void AuMusicPlayer::stayIn(const QString &formerMusicFolder) {
     const MediaItemPtr song = currentMediaItem();
     const QString path = song ? song->absoluteUrl().toLocalFile() : QString();
-    if (!path.startsWith(Home::documents() + u'/'))
+    if (formerMusicFolder.isEmpty() || !path.startsWith(Home::documents() + u'/'))
         return;
     song->setLocationType(LocationType::AbsolutePath);
     song->setFilePath(formerMusicFolder + path.mid(Home::documents().size()));

@@ -1,60 +1,62 @@
 #include "playback/player/ListeningStatistics.h"
 
+#include "foundation/text/Dates.h"
+#include "platform/core/RunLoop.h"
+
 using Event = RaPlayerEventCode;
 
 void ListeningStatistics::opens(quint32 source, const Start &start) {
-    opened_.insert_or_assign(source, start);
-}
-
-void ListeningStatistics::begin(const Start &start) {
-    collector_.beginWithListTitle(start.listTitle, start.songId);
-    collector_.timeBeginInterval(start.time);
-    collector_.setAuditionUrl(start.url);
-    collector_.setPlayControl(start.isForced);
-    collector_.setHasBuffered(start.isBuffered);
-    plays_ = false;
+    AuditionStatCollector &collector = listens_[source].collector;
+    collector.beginWithListTitle(start.listTitle, start.songId);
+    collector.timeBeginInterval(static_cast<double>(millisecondsSince2001(RunLoop::date())) / 1000);
+    collector.setAuditionUrl(start.url);
+    collector.setPlayControl(start.isForced);
+    collector.setHasBuffered(start.isBuffered);
 }
 
 void ListeningStatistics::take(const RaMsgObject &event, const RaCompositeMusicPlayer &player) {
-    if (const auto start = opened_.find(event.source); start != opened_.end()) {
-        begin(start->second);
-        opened_.erase(opened_.begin(), std::next(start));
-    }
+    if (event.iMsg == Event::PrepareFinished)
+        listens_.erase(listens_.begin(), listens_.lower_bound(event.source)); // what never came
+    const auto listen = listens_.find(event.source);
+    if (listen == listens_.end())
+        return;
 
+    auto &[collector, plays] = listen->second;
     const auto seconds = static_cast<int>(player.duration().count() / 1000);
     switch (event.iMsg) {
     case Event::DnsResolved:
-        collector_.timeDnsDoneInterval();
+        collector.timeDnsDoneInterval();
         break;
     case Event::ServerConnected:
-        collector_.timeConnectDoneInterval();
+        collector.timeConnectDoneInterval();
         break;
     case Event::HeaderReceived:
-        collector_.timeHttpHeaderReceivedInterval();
+        collector.timeHttpHeaderReceivedInterval();
         break;
     case Event::DownloadStarted:
-        collector_.timeResponseInterval();
+        collector.timeResponseInterval();
         break;
     case Event::PlayStarted:
-        if (std::exchange(plays_, true))
+        if (std::exchange(plays, true))
             break; // it goes on after a pause
-        collector_.timeLoadingInterval();
-        collector_.setDuration(seconds);
-        collector_.setFileSize(player.fileSize());
+        collector.timeLoadingInterval();
+        collector.setDuration(seconds);
+        collector.setFileSize(player.fileSize());
         break;
     case Event::BufferingStarted:
-        collector_.increaseBufferCount();
+        collector.increaseBufferCount();
         break;
     case Event::CacheCompleted:
-        collector_.timeBufferingInterval();
+        collector.timeBufferingInterval();
         break;
     case Event::DurationChanged:
-        collector_.setPlayCompletedTime(seconds);
+        collector.setPlayCompletedTime(seconds);
         break;
     case Event::PlayClosed:
-        collector_.setPlayTime(static_cast<int>(event.iError0));
-        collector_.setBufferedSize(event.iError);
-        collector_.commit();
+        collector.setPlayTime(static_cast<int>(event.iError0));
+        collector.setBufferedSize(event.iError);
+        collector.commit();
+        listens_.erase(listen);
         break;
     default:
         break;

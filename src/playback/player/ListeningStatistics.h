@@ -16,7 +16,6 @@ public:
         QString url;
         bool isForced = false;   // the user chose it; else the song before it has ended
         bool isBuffered = false; // it is whole in a file already
-        double time = 0;         // in seconds since 2001
     };
     // The engine's events will carry this number.
     void opens(quint32 source, const Start &start);
@@ -25,9 +24,9 @@ public:
     void take(const RaMsgObject &event, const RaCompositeMusicPlayer &player);
 
 private:
-    void begin(const Start &start);
-
-    std::map<quint32, Start> opened_; // those that the engine hasn't told of yet
-    AuditionStatCollector collector_;
-    bool plays_ = false;
+    struct Listen {
+        AuditionStatCollector collector;
+        bool plays = false;
+    };
+    std::map<quint32, Listen> listens_; // by the numbers
 };

@@ -80,6 +80,13 @@ TEST_F(MusicFolder, ChangesWhileASongPlaysOnAndLosesNoList) {
     choose(home.path("Music"));
     EXPECT_TRUE(hasSongs({"A", "B", "C"}));
     EXPECT_EQ(titles(PermanentList::Favorite), QStringList({"A", "B", "C"}));
+
+    player().playMediaItem(player().playCollection().items()[1]);
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
+    ASSERT_TRUE(QDir().rename(home.path("Music"), home.path("Moved"))); // by other means
+    choose(home.path("Moved"));
+    player().playMediaItem(player().currentMediaItem());
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
     quit();
 }
 
