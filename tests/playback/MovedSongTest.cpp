@@ -1,5 +1,6 @@
 #include "PlayerFixture.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
+#include "playback/queue/PlaceKeeper.h"
 #include "playback/queue/SongsOfList.h"
 #include "support/TaggedSong.h"
 
@@ -98,6 +99,45 @@ TEST_F(MovedSong, HasItsNewNamesWhileItPlaysAndAfterwards) {
     prepare();
     EXPECT_EQ(player.currentMediaItem()->title(), "Noon");
     EXPECT_THAT(commands(), testing::ElementsAre("open Noon.mp3", "play"));
+}
+
+// All of the music is on a stick, which is pulled out.
+TEST_F(MovedSong, GoesOnWhereItWasOnceItsDiskIsBack) {
+    const PlaceKeeper keeper(player);
+    for (const QString name : {"Evening", "Morning", "Night"})
+        writeSong(at("Stick/" + name + ".mp3"), {name, "Anna", "First", name});
+    auto &library = ListManager::sharedListManager();
+    ASSERT_TRUE(library.ensureDBExecutable());
+    const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return files.isSynchronizationFinished(); }));
+    player.playDefaultSong();
+    player.playMediaItem(player.playCollection().items()[1]);
+    prepare();
+    engine->position = 2'000;
+    for (const bool isProgramStartedMeanwhile : {false, true}) {
+        ASSERT_TRUE(QDir().rename(at("Stick"), at("../away")));
+        EXPECT_TRUE(comesTrue([&] { return player.playCollection().itemCount() == 0; }));
+        clock.advance(std::chrono::seconds(10));
+        settle();
+        EXPECT_EQ(player.playbackStatus(), PlaybackStatus::Playing); // what the engine still has
+        engine->fails(RaKErrAccessFailed, 2'000);
+        settle();
+        while (engine->GetPlayStatus() == RaPlayStatus::Opening) {
+            engine->fails(RaKErrAccessFailed);
+            settle();
+        }
+        if (isProgramStartedMeanwhile) {
+            player.stop();
+            player.setPlayerList(nullptr, {});
+        }
+        ASSERT_TRUE(QDir().rename(at("../away"), at("Stick")));
+        EXPECT_TRUE(comesTrue([&] { return songAt("Stick/Night.mp3") && songAt("Stick/Morning.mp3"); }));
+        engine->takeCommands();
+        player.play();
+        prepare();
+        EXPECT_THAT(commands(), testing::ElementsAre("open Morning.mp3", "seek 2000", "play"));
+        EXPECT_EQ(player.playCollection().itemCount(), 3);
+    }
 }
 
 TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {

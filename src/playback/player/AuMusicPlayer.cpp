@@ -60,10 +60,10 @@ AuMusicPlayer::~AuMusicPlayer() {
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
     const bool isNewest = list && playList_ && isSameList(*list, *playList_);
     playList_ = list;
-    reloading_ = {};
+    reloading_ = {}; // those of the former one
     isNewest ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
     if (const auto waiting = std::exchange(present_.stepToCome, {}))
-        step(waiting->step);
+        stepSoon(waiting->step);
 }
 
 void AuMusicPlayer::followAudioSession() {
@@ -142,10 +142,10 @@ void AuMusicPlayer::obey() {
 void AuMusicPlayer::stop() {
     closeFor({});
     wish_ = Wish::Wait;
-    steps_.clear();
+    playCollection_.setPlayItems({});
+    steps_.clear(); // nor does anything else bring a song back
     heldUp_.reset();
     reloading_ = {};
-    playCollection_.setPlayItems({});
 }
 
 void AuMusicPlayer::playNext() {
@@ -160,7 +160,7 @@ void AuMusicPlayer::playsynchronouslyNext() {
 
 void AuMusicPlayer::playPrevious() {
     wishToHear();
-    step({Direction::Previous, true, true});
+    stepSoon({Direction::Previous, true, true});
 }
 
 bool AuMusicPlayer::seek(double seconds) {
@@ -186,7 +186,7 @@ void AuMusicPlayer::noteWhatWasHeard() {
     if (!present_.start.isBegun || std::chrono::abs(progress() - present_.start.heardUpTo) < 1s)
         return;
     present_.start.heardUpTo = progress();
-    present_.cameWith = Step{Direction::Next, false, false};
+    present_.wayOn = Step{Direction::Next, false, false};
     forgetFailures();
     endSilence();
 }

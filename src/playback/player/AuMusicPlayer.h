@@ -29,7 +29,7 @@ public:
 
     // The songs to walk through, and the list that they come from, if any: the queue follows its changes.
     void setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection);
-    // All songs of the library, the first one prepared.
+    // What was played last, prepared where it stopped, or else the first of all songs.
     void playDefaultSong();
 
     void playMediaItem(const MediaItemPtr &item);
@@ -47,7 +47,7 @@ public:
     void playPrevious();
     void playsynchronouslyNext(); // the next song is the current one when this returns
     // Without force a step that the user didn't ask for: the end of the list and a repeated song hold.
-    void playNextByForce(bool force) { step({PlaybackCollection::Direction::Next, force, force}); }
+    void playNextByForce(bool force) { stepSoon({PlaybackCollection::Direction::Next, force, force}); }
     // False beyond the song's end, or what has arrived of it. After a list's end its last song waits there.
     bool seek(double seconds); // whole ones
     bool seekByMillisecond(qint64 milliseconds);
@@ -113,16 +113,18 @@ private:
         std::optional<int> awaitedSongId{}; // whose address was asked for
     };
 
-    // All that belongs to the present song. Each song brings another one, and each start its own part of it,
-    // so nothing is left of those before.
+    // All that belongs to the present song, beside its record. Each song brings another one, and each start
+    // its own part of it, so nothing is left of those before.
     struct Present {
         PlaybackStatus status = PlaybackStatus::Idle;
-        std::optional<Step> cameWith{}; // nothing: it was chosen itself
+        // What the list does without it: the step that has led here, or simply the next one once some of it
+        // was heard. Nothing: it was chosen itself, and stays.
+        std::optional<Step> wayOn{};
         From from = From::Network;
-        Milliseconds position{};      // where it is, or its next start begins
-        bool isOpenedAnew = false;    // where the service has said, since it was last heard
-        bool isLastOfItsList = false; // which has no songs any more
-        Timer givingWay{};            // to the next song, for its file is gone
+        Milliseconds position{};   // where it is, or its next start begins
+        bool isOpenedAnew = false; // where the service has said, since it was last heard
+        bool isListEmpty = false;  // that it comes from
+        Timer givingWay{};         // to the next song, for its file is gone
         std::optional<StepToCome> stepToCome{};
         Start start{};
     };
@@ -149,8 +151,8 @@ private:
 
     // A song becomes the present one, is opened by the engine, and begins.
     void choose(const MediaItemPtr &item);
-    void start(const MediaItemPtr &item, const std::optional<Step> &cameWith);
-    void turnTo(const MediaItemPtr &item, const std::optional<Step> &cameWith);
+    void start(const MediaItemPtr &item, const std::optional<Step> &wayOn);
+    void turnTo(const MediaItemPtr &item, const std::optional<Step> &wayOn);
     void playLocalMediaItem(const MediaItemPtr &item);
     void open(const MediaItemPtr &item, const QString &address);
     void begin();
@@ -160,8 +162,8 @@ private:
     void noteWhatWasHeard();
 
     // When it ends, or can't be played, a step leads to another one.
-    [[nodiscard]] bool isAskedFor() const { return !present_.cameWith || present_.cameWith->isAsked; }
-    void step(const Step &step);
+    [[nodiscard]] bool isAskedFor() const { return !present_.wayOn || present_.wayOn->isAsked; }
+    void stepSoon(const Step &step);
     void takeSteps();
     void take(const Step &step);
     void go(const Step &step);
@@ -189,8 +191,8 @@ private:
     void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
     void openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song);
     void openInPlace(const MediaItemPtr &item);
-    [[nodiscard]] bool isWaitedFor() const; // when the line is down
-    [[nodiscard]] bool isLineDown() const;  // to the songs' servers, as far as is known
+    [[nodiscard]] bool mayWait() const;     // until the line is there
+    [[nodiscard]] bool isLineThere() const; // to the songs' servers, as the present one shows
     [[nodiscard]] bool isComing() const;
     [[nodiscard]] bool isLate() const;
     [[nodiscard]] MediaItemPtr songToHearMeanwhile() const;

@@ -117,7 +117,6 @@ void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds 
     // A server, or a cache on the way, may give half a song for all of it.
     if (!isPlayingLocalMusic() && !present_.isOpenedAnew && progress() < statedLength * 19 / 20)
         return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
-    present_.position = {}; // its next start begins it
     setStatusSoon(Completed);
     playNextByForce(false);
 }

@@ -35,14 +35,18 @@ QList<MediaItemPtr> knownSongs(const QList<int> &ids) {
 } // namespace
 
 void AuMusicPlayer::playDefaultSong() {
-    const auto [list, songs] = takeAllSongs();
-    if (songs.isEmpty()) {
+    LastPlayed last = lastPlayedList();
+    if (!last.song) {
+        last = {takeAllSongs(), nullptr};
+        last.song = last.songs.value(0);
+    }
+    if (!last.song) {
         stop();
         notifyStatusChanged();
         return;
     }
-    setPlayerList(list, songs);
-    preparePlayMediaItem(songs.first(), 0);
+    setPlayerList(last.list, last.songs);
+    preparePlayMediaItem(last.song, last.song->startPlayAtTime());
 }
 
 // Another song has stood for this one, which may have been heard all the while.
@@ -128,7 +132,7 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
     if (!songs.isEmpty()) {
         playCollection_.updatePlayItems(songs);
     } else {
-        present_.isLastOfItsList = true;
+        present_.isListEmpty = true;
         const auto all = takeAllSongs();
         if (all.list)
             playList_ = all.list;
@@ -139,17 +143,16 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
-    if (present_.status != Failed && !playCollection_.contains(*currentMediaItem()))
-        present_.givingWay = RunLoop::after(
-            longestMove,
-            [this] {
-                if (present_.isLastOfItsList) // nobody has asked for those of another one
-                    playDefaultSong();
-                else if (present_.status == Idle || playCollection_.isOver())
-                    preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
-                else
-                    step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
-            });
+    const bool isDiskAway = playCollection_.itemCount() == 0 && longestMove.count() > 0; // with all songs
+    if (present_.status != Failed && !isDiskAway && !playCollection_.contains(*currentMediaItem()))
+        present_.givingWay = RunLoop::after(longestMove, [this] {
+            if (present_.isListEmpty) // nobody has asked for those of another one
+                playDefaultSong();
+            else if (present_.status == Idle || playCollection_.isOver())
+                preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
+            else
+                stepSoon({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
+        });
 }
 
 // The present song goes on, and may be played again, while its path leads into another folder.

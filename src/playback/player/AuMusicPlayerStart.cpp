@@ -35,15 +35,15 @@ void AuMusicPlayer::choose(const MediaItemPtr &item) {
     start(item, {});
 }
 
-void AuMusicPlayer::turnTo(const MediaItemPtr &item, const std::optional<Step> &cameWith) {
-    closeFor({.cameWith = cameWith,
+void AuMusicPlayer::turnTo(const MediaItemPtr &item, const std::optional<Step> &wayOn) {
+    closeFor({.wayOn = wayOn,
               .from = item->isMusicFromNetwork() ? From::Network : From::File,
               .position = takeStartPosition(*item)});
     playCollection_.setCurMediaItem(item);
 }
 
-void AuMusicPlayer::start(const MediaItemPtr &item, const std::optional<Step> &cameWith) {
-    turnTo(item, cameWith);
+void AuMusicPlayer::start(const MediaItemPtr &item, const std::optional<Step> &wayOn) {
+    turnTo(item, wayOn);
     if (!item->isMusicFromNetwork())
         playLocalMediaItem(item);
     else if (!playOnlineMediaItem(item))

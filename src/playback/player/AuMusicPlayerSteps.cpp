@@ -18,7 +18,7 @@ using Direction = PlaybackCollection::Direction;
 // up (giveUp): if it was chosen itself it stays, with the reason, and else the list passes it over
 // (passOver). When nothing follows that can be heard, the list stands still (standStill).
 
-void AuMusicPlayer::step(const Step &step) {
+void AuMusicPlayer::stepSoon(const Step &step) {
     // What the user asks for is all carried out. Going on by itself is one step, whatever the reasons, and
     // none when the user goes on anyway.
     if (!step.isAsked && !steps_.empty())
@@ -34,9 +34,12 @@ void AuMusicPlayer::takeSteps() {
 }
 
 void AuMusicPlayer::take(const Step &step) {
-    if (heldUp_ && playCollection_.contains(*heldUp_->song))
-        return goBack(step);
-    heldUp_.reset();
+    if (heldUp_ && playCollection_.contains(*heldUp_->song)) {
+        playCollection_.hearEarly();
+        const auto other = heldUp_->isServiceThere ? nullptr : songToHearMeanwhile();
+        return other && other != heldUp_->song ? hearMeanwhile(other) : goBack(step);
+    }
+    heldUp_.reset(); // it has left the list
     if (playCollection_.isEndIn(step.direction, step.force) && playbackServices().fetchMoreSongs())
         waitForMoreSongs(step);
     else
@@ -72,10 +75,10 @@ void AuMusicPlayer::go(const Step &step) {
 void AuMusicPlayer::giveUp(const MediaItemPtr &item) {
     endSilence();
     streamMediaCacheMgr_.removeTempCache(*item);
-    const bool isInList = present_.cameWith && !present_.start.failure.isNoFaultOfTheSong();
+    const bool isInList = present_.wayOn && !present_.start.failure.isNoFaultOfTheSong();
     if (isInList && passOver(item))
         return;
-    if (isInList && isWaitedFor() && isLineDown()) { // to all songs
+    if (isInList && mayWait() && !isLineThere()) { // to all songs
         setStatusSoon(Opening);
         return awaitSound();
     }
@@ -97,8 +100,8 @@ bool AuMusicPlayer::passOver(const MediaItemPtr &item) {
     if (passedOver_.count >= (hasOnlineSongs ? playCollection_.itemCount() - 1 : MostFiles))
         return false;
     ++passedOver_.count;
-    const Step came = present_.cameWith.value_or(Step{Direction::Next, false, false});
-    step({came.direction, came.force || repeatMode() == RepeatMode::One, false});
+    const Step came = present_.wayOn.value_or(Step{Direction::Next, false, false});
+    stepSoon({came.direction, came.force || repeatMode() == RepeatMode::One, false});
     return true;
 }
 

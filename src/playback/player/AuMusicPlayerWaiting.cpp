@@ -39,7 +39,7 @@ void AuMusicPlayer::tryAgain() {
         hearMeanwhile(other);
     else if (isOpen())
         requestUrl(*item);
-    else if (isWaitedFor())
+    else if (mayWait())
         openInPlace(item);
     else
         giveUp(item);
@@ -71,7 +71,7 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
     if (answer.statusOnTheWay != 0)
         present_.start.failure = {RaKErrNetwork, answer.statusOnTheWay};
 
-    if (answer.isUnanswered && isWaitedFor()) {
+    if (answer.isUnanswered && mayWait()) {
         present_.isOpenedAnew = false; // which says nothing about its server
         if (!songToHearMeanwhile())
             silentSince_ = RunLoop::now(); // it waits alone
@@ -113,14 +113,15 @@ bool AuMusicPlayer::Failure::isFaultOfTheWay() const {
            error == RaKErrReceiveFailed || statusCode >= 500;
 }
 
-bool AuMusicPlayer::isWaitedFor() const {
+bool AuMusicPlayer::mayWait() const {
     return present_.from == From::Network && !present_.start.failure.isNoFaultOfTheSong() &&
            !RaNetworkSwitcher::shared().warnning();
 }
 
-bool AuMusicPlayer::isLineDown() const {
-    return isPlayingLocalMusic() || (isOpen() && !isComing()) || present_.start.failure.isFaultOfTheWay() ||
-           !GeneralParameter::sharedParameter().hasActiveNetwork();
+// One that plays from this machine shows nothing of it.
+bool AuMusicPlayer::isLineThere() const {
+    return !isPlayingLocalMusic() && (!isOpen() || isComing()) && !present_.start.failure.isFaultOfTheWay() &&
+           GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
 // The engine itself sees whether it comes fast enough.
@@ -138,7 +139,7 @@ bool AuMusicPlayer::isLate() const {
 
 // One that is on this machine, or has an address while only the service is missing. Null: there is none.
 MediaItemPtr AuMusicPlayer::songToHearMeanwhile() const {
-    const bool isOnlyServiceDown = !isLineDown();
+    const bool isOnlyServiceDown = isLineThere();
     const QList<MediaItemPtr> others = playCollection_.others();
     const auto other = std::ranges::find_if(others, [&](const MediaItemPtr &item) {
         return !item->isMusicFromNetwork() || streamMediaCacheMgr_.isInCache(item->onlineSongId()) ||
@@ -149,7 +150,7 @@ MediaItemPtr AuMusicPlayer::songToHearMeanwhile() const {
 }
 
 void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
-    if (!present_.cameWith)
+    if (!present_.wayOn)
         tellWhyItStopped(*currentMediaItem());
     if (!heldUp_)
         heldUp_ = HeldUp{.song = currentMediaItem(), .position = progress()};
@@ -164,10 +165,6 @@ void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
 }
 
 void AuMusicPlayer::goBack(const Step &step) {
-    playCollection_.hearEarly();
-    const auto other = heldUp_->isServiceThere ? nullptr : songToHearMeanwhile();
-    if (other && other != heldUp_->song)
-        return hearMeanwhile(other);
     const auto heldUp = std::exchange(heldUp_, {});
     turnTo(heldUp->song, step);
     present_.position = heldUp->position;
