@@ -745,16 +745,25 @@ TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
     networkIs(NetworkStatus::ReachableViaWiFi);
     EXPECT_THAT(requested, ElementsAre(72, 72));
 
-    // A song that was opened during a call has its time afterwards.
+    // A song that was opened during a call, or before, has its time afterwards.
     player.setPlayerList(nullptr, {other, a});
-    AudioSession::sharedInstance().reportCall(CallState::Connected);
-    player.playMediaItem(other);
-    settle();
-    serviceIsAway(72);
-    clock.advance(10min);
-    AudioSession::sharedInstance().reportCall(CallState::Disconnected);
-    settle();
-    EXPECT_EQ(player.currentMediaItem(), other);
+    for (const bool isBefore : {false, true}) {
+        const auto open = [&] {
+            player.playMediaItem(other);
+            settle();
+            serviceIsAway(72);
+            clock.advance(1min);
+        };
+        if (isBefore)
+            open();
+        AudioSession::sharedInstance().reportCall(CallState::Connected);
+        if (!isBefore)
+            open();
+        clock.advance(10min);
+        AudioSession::sharedInstance().reportCall(CallState::Disconnected);
+        settle();
+        EXPECT_EQ(player.currentMediaItem(), other);
+    }
 
     // One that comes and goes makes nobody wait any longer.
     player.setPlayerList(nullptr, {other, a});
@@ -828,6 +837,9 @@ TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {
     settle();
     serviceAnswers(71, {});
     EXPECT_EQ(player.playbackStatus(), Failed);
+    engine->takeCommands();
+    clock.advance(1min);
+    EXPECT_THAT(commands(), IsEmpty()); // not by itself
 }
 
 TEST_F(OnlinePlayer, ASongThatWasWithdrawnIsCalledSo) {

@@ -462,11 +462,22 @@ TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
             player.setRepeatMode(mode);
             player.playMediaItem(all[1]);
             prepare();
-            for (int failures = 0; failures < 4; ++failures) {
-                engine->fails(RaKErrAccessFailed, 100'000);
+            engine->fails(RaKErrAccessFailed, 100'000);
+            settle();
+            while (engine->GetPlayStatus() == RaPlayStatus::Opening) {
+                engine->fails(RaKErrAccessFailed);
                 settle();
             }
             EXPECT_EQ(storedPlace(), std::pair(QString("b"), 100.0F));
+            for (const auto press : {&AuMusicPlayer::playNext, &AuMusicPlayer::play}) {
+                (player.*press)();
+                settle();
+                while (engine->GetPlayStatus() == RaPlayStatus::Opening) {
+                    engine->fails(RaKErrAccessFailed);
+                    settle();
+                }
+                EXPECT_EQ(storedPlace(), std::pair(QString("b"), 100.0F));
+            }
             engine->takeCommands();
             player.play();
             EXPECT_THAT(commands(), ElementsAre("open b", "seek 100000"));

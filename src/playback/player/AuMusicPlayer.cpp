@@ -117,7 +117,8 @@ bool AuMusicPlayer::isPlaying() const {
 void AuMusicPlayer::wishToHear() {
     wish_ = Wish::Play;
     silentSince_.reset();
-    forgetFailures();
+    passedOver_.count = 0;
+    present_.isOpenedAnew = false;
 }
 
 bool AuMusicPlayer::maySound() const {
@@ -142,10 +143,8 @@ void AuMusicPlayer::obey() {
 void AuMusicPlayer::stop() {
     closeFor({});
     wish_ = Wish::Wait;
-    playCollection_.setPlayItems({});
-    steps_.clear(); // nor does anything else bring a song back
     heldUp_.reset();
-    reloading_ = {};
+    playCollection_.setPlayItems({});
 }
 
 void AuMusicPlayer::playNext() {
@@ -187,7 +186,8 @@ void AuMusicPlayer::noteWhatWasHeard() {
         return;
     present_.start.heardUpTo = progress();
     present_.wayOn = Step{Direction::Next, false, false};
-    forgetFailures();
+    present_.isOpenedAnew = false;
+    passedOver_ = {};
     endSilence();
 }
 

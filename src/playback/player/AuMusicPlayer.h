@@ -129,11 +129,11 @@ private:
         Start start{};
     };
 
-    // Songs of the list that can't be played, since something was heard.
+    // What couldn't be played since something was heard.
     struct PassedOver {
-        qsizetype count = 0;
         MediaItemPtr first{};
         Milliseconds position{}; // where that one broke off
+        qsizetype count = 0;     // in a row, since the user's last word
     };
 
     // A song of which nothing comes, while others of its list are heard. Once the service answers, which is
@@ -169,9 +169,8 @@ private:
     void go(const Step &step);
     void waitForMoreSongs(const Step &step);
     void giveUp(const MediaItemPtr &item);
-    bool passOver(const MediaItemPtr &item);
+    bool passOver();
     void standStill();
-    void forgetFailures();
     void tellWhyItStopped(const MediaItem &item) const;
 
     // Songs of the online service

@@ -119,11 +119,11 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
         if (const auto &song = currentMediaItem(); song && song->songId() == 0)
             reading.songs.append(song);
         takeSongsOfList(reading.songs);
-        present_.givingWay.cancel();
+        present_.givingWay.cancel(); // it may be back
         if (reading.isCurrentFileGone)
             giveWayAfter(longestMove);
     };
-    reloading_ = {};
+    reloading_ = {}; // the newest one counts
     DispatchQueue::global().async(readWhole, {reloading_, take});
 }
 

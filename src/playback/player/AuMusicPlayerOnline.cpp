@@ -34,7 +34,7 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
         return true;
     }
     if (!isAskedFor() && present_.position.count() == 0) {
-        if (!passOver(item))
+        if (!passOver())
             standStill();
         return false;
     }

@@ -29,8 +29,10 @@ void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds
 }
 
 void AuMusicPlayer::choose(const MediaItemPtr &item) {
-    steps_.clear(); // the song that has just ended takes the queue no further than this
+    // The list begins anew here, whatever has just ended or waits in it.
+    steps_.clear();
     heldUp_.reset();
+    passedOver_ = {};
     playCollection_.hearAllAgain();
     start(item, {});
 }

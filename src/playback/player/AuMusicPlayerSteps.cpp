@@ -76,7 +76,9 @@ void AuMusicPlayer::giveUp(const MediaItemPtr &item) {
     endSilence();
     streamMediaCacheMgr_.removeTempCache(*item);
     const bool isInList = present_.wayOn && !present_.start.failure.isNoFaultOfTheSong();
-    if (isInList && passOver(item))
+    if (!passedOver_.first)
+        passedOver_ = {.first = item, .position = progress()};
+    if (isInList && passOver())
         return;
     if (isInList && mayWait() && !isLineThere()) { // to all songs
         setStatusSoon(Opening);
@@ -91,11 +93,9 @@ void AuMusicPlayer::giveUp(const MediaItemPtr &item) {
 
 // On with the list, the way it came to the present song. False where all of it has failed, or some files in a
 // row, whose disk may be away.
-bool AuMusicPlayer::passOver(const MediaItemPtr &item) {
+bool AuMusicPlayer::passOver() {
     constexpr qsizetype MostFiles = 3;
-    if (!passedOver_.first)
-        passedOver_ = {.first = item, .position = progress()};
-    const auto isOnline = [](const MediaItemPtr &other) { return other->isMusicFromNetwork(); };
+    const auto isOnline = [](const MediaItemPtr &item) { return item->isMusicFromNetwork(); };
     const bool hasOnlineSongs = std::ranges::any_of(playCollection_.items(), isOnline);
     if (passedOver_.count >= (hasOnlineSongs ? playCollection_.itemCount() - 1 : MostFiles))
         return false;
@@ -107,7 +107,8 @@ bool AuMusicPlayer::passOver(const MediaItemPtr &item) {
 
 // Where a song has broken off in its middle and none was heard since, the play button goes on there.
 void AuMusicPlayer::standStill() {
-    const auto [count, first, position] = std::exchange(passedOver_, {});
+    passedOver_.count = 0;
+    const auto &[first, position, count] = passedOver_;
     const bool isInMiddle = position.count() > 0;
     if (isInMiddle && first != currentMediaItem())
         notifyItemChanged(first);
@@ -118,11 +119,6 @@ void AuMusicPlayer::standStill() {
     present_.position = position;
     showLyricOutside(false); // an engine that has closed by itself reports no stop
     setStatusSoon(isInMiddle ? Failed : Idle);
-}
-
-void AuMusicPlayer::forgetFailures() {
-    passedOver_ = {};
-    present_.isOpenedAnew = false;
 }
 
 void AuMusicPlayer::tellWhyItStopped(const MediaItem &item) const {

@@ -154,7 +154,6 @@ void AuMusicPlayer::hearMeanwhile(const MediaItemPtr &other) {
         tellWhyItStopped(*currentMediaItem());
     if (!heldUp_)
         heldUp_ = HeldUp{.song = currentMediaItem(), .position = progress()};
-    heldUp_->isServiceThere = false; // until it answers
     start(other, Step{PlaybackCollection::Direction::Next, false, false});
     const auto ask = [this] {
         if (maySound())
