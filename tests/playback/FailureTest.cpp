@@ -55,6 +55,17 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     }
     EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《b》：文件不存在"));
 
+    // The reason is that of the song where the list stands then.
+    player.playMediaItem(a);
+    prepare();
+    engine->fails(RaKErrNotSupported, 60'000);
+    settle();
+    while (engine->GetPlayStatus() == RaPlayStatus::Opening) {
+        engine->fails(RaKErrNoFirstFrame);
+        settle();
+    }
+    EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《a》：不支持这种格式"));
+
     // Nor does the splash's sound, or one that nobody has asked to hear.
     player.playMediaItem(song(-1, "splash"));
     settle();

@@ -133,7 +133,9 @@ private:
     struct PassedOver {
         MediaItemPtr first{};
         Milliseconds position{}; // where that one broke off
-        qsizetype count = 0;     // in a row, since the user's last word
+        Failure failure{};       // and why
+        QString address{};
+        qsizetype count = 0; // in a row, since the user's last word
     };
 
     // A song of which nothing comes, while others of its list are heard. Once the service answers, which is

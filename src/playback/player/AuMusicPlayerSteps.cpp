@@ -58,11 +58,8 @@ void AuMusicPlayer::go(const Step &step) {
     if (!isOver)
         playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
-    if (isOver || !item || isSplashSound(item)) {
-        if (passedOver_.position.count() > 0)
-            tellWhyItStopped(*passedOver_.first);
+    if (isOver || !item || isSplashSound(item))
         return standStill();
-    }
     if (item == passedOver_.first) // no other one could be heard
         item->setStartPlayAtTime(std::chrono::duration<float>(passedOver_.position).count());
     start(item, step);
@@ -77,14 +74,18 @@ void AuMusicPlayer::giveUp(const MediaItemPtr &item) {
     streamMediaCacheMgr_.removeTempCache(*item);
     const bool isInList = present_.wayOn && !present_.start.failure.isNoFaultOfTheSong();
     if (!passedOver_.first)
-        passedOver_ = {.first = item, .position = progress()};
+        passedOver_ = {.first = item,
+                       .position = progress(),
+                       .failure = present_.start.failure,
+                       .address = present_.start.address};
     if (isInList && passOver())
         return;
     if (isInList && mayWait() && !isLineThere()) { // to all songs
         setStatusSoon(Opening);
         return awaitSound();
     }
-    tellWhyItStopped(isInList ? *passedOver_.first : *item);
+    if (!isInList || passedOver_.position.count() == 0)
+        tellWhyItStopped(*item);
     if (isInList)
         return standStill();
     player_.stop();
@@ -105,18 +106,22 @@ bool AuMusicPlayer::passOver() {
     return true;
 }
 
-// Where a song has broken off in its middle and none was heard since, the play button goes on there.
+// Where a song has broken off in its middle and none was heard since, it is on show again, with the reason,
+// and the play button goes on there.
 void AuMusicPlayer::standStill() {
     passedOver_.count = 0;
-    const auto &[first, position, count] = passedOver_;
+    const auto &[first, position, failure, address, count] = passedOver_;
     const bool isInMiddle = position.count() > 0;
-    if (isInMiddle && first != currentMediaItem())
-        notifyItemChanged(first);
-    if (isInMiddle)
+    if (isInMiddle) {
+        if (first != currentMediaItem())
+            notifyItemChanged(first);
         turnTo(first, {});
-    else
+        present_.position = position;
+        present_.start = {.address = address, .failure = failure};
+        tellWhyItStopped(*first);
+    } else {
         closeFor({.from = present_.from});
-    present_.position = position;
+    }
     showLyricOutside(false); // an engine that has closed by itself reports no stop
     setStatusSoon(isInMiddle ? Failed : Idle);
 }
