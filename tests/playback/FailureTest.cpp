@@ -48,7 +48,7 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     // Songs that are passed over say nothing, until there are too many.
     player.playMediaItem(b);
     prepare();
-    for (int i = 0; i < 4; ++i) {
+    for (int i = 0; i < 5; ++i) {
         EXPECT_THAT(toasts, IsEmpty());
         engine->fails(RaKErrAccessFailed, i == 0 ? 60'000 : 0);
         settle();
@@ -58,8 +58,10 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     // The reason is that of the song where the list stands then.
     player.playMediaItem(a);
     prepare();
-    engine->fails(RaKErrNotSupported, 60'000);
-    settle();
+    for (const int position : {60'000, 0}) { // it is opened once more
+        engine->fails(RaKErrNotSupported, position);
+        settle();
+    }
     while (engine->GetPlayStatus() == RaPlayStatus::Opening) {
         engine->fails(RaKErrNoFirstFrame);
         settle();
@@ -204,11 +206,13 @@ TEST(MediaLibraryItem, GoesOnByItselfAfterAnInterruption) {
     EXPECT_EQ(library->reached, InterruptedLibrary::Frames);
     EXPECT_EQ(failures, 0);
 
-    // One that the library gives up isn't silent for ever.
+    // One that the library gives up is opened once more where it stopped.
     library->interruption = RaKErrAccessFailed;
     library->wasInterrupted = false;
+    library->reached = 0;
     player.playMediaItem(item);
-    EXPECT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == Failed; }));
+    EXPECT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == Idle; }));
+    EXPECT_EQ(library->reached, InterruptedLibrary::Frames);
 }
 
 } // namespace

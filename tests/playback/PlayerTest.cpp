@@ -278,6 +278,11 @@ class Failing : public PlayerFixture, public testing::WithParamInterface<Failure
 TEST_P(Failing, SkipsWhatTheNextSongMayNotHave) {
     playAll();
     engine->fails(GetParam().error, 70'000);
+    settle();
+    if (GetParam().status == Opening) { // its disk may only have hesitated
+        EXPECT_THAT(commands(), ElementsAre("open a", "seek 70000"));
+        engine->fails(GetParam().error);
+    }
     EXPECT_EQ(commands(), GetParam().commands);
     EXPECT_EQ(player.playbackStatus(), GetParam().status);
 }

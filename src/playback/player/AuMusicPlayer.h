@@ -122,7 +122,7 @@ private:
         std::optional<Step> wayOn{};
         From from = From::Network;
         Milliseconds position{};   // where it is, or its next start begins
-        bool isOpenedAnew = false; // where the service has said, since it was last heard
+        bool isOpenedAnew = false; // since it was last heard; from the network where the service has said
         bool isListEmpty = false;  // that it comes from
         Timer givingWay{};         // to the next song, for its file is gone
         std::optional<StepToCome> stepToCome{};
@@ -157,6 +157,7 @@ private:
     void turnTo(const MediaItemPtr &item, const std::optional<Step> &wayOn);
     void playLocalMediaItem(const MediaItemPtr &item);
     void open(const MediaItemPtr &item, const QString &address);
+    void openInPlace(const MediaItemPtr &item);
     void begin();
     void closeFor(Present next);       // takes its place
     [[nodiscard]] bool isOpen() const; // or the engine is opening it
@@ -191,7 +192,6 @@ private:
     void auditionUrlObtained(const UrlListAnswer &answer);
     void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
     void openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song);
-    void openInPlace(const MediaItemPtr &item);
     [[nodiscard]] bool mayWait() const;     // until the line is there
     [[nodiscard]] bool isLineThere() const; // to the songs' servers, as the present one shows
     [[nodiscard]] bool isComing() const;

@@ -144,10 +144,15 @@ bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     if (failure.error == RaKErrCacheRefused && streamMediaCacheMgr_.makeRoom())
         return openInPlace(item);
+    noteWhatWasHeard();
+    const bool isInMiddle = present_.start.isBegun && progress().count() > 0;
+    if (isInMiddle && isPlayingLocalMusic() && !present_.isOpenedAnew && !failure.isNoFaultOfTheSong()) {
+        present_.isOpenedAnew = true; // its disk may only have hesitated
+        return openInPlace(item);
+    }
     present_.start.failure = failure;
     Notices::PlayItemFailed.postSoon({item, failure.error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
-    noteWhatWasHeard();
     if (failure.error != RaKErrNetwork && !failure.isFaultOfTheWay()) // what has come of it is no good
         streamMediaCacheMgr_.removeTempCache(*item);
     setStatusSoon(Failed);

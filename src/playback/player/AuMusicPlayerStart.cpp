@@ -75,6 +75,17 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
                                    .isBuffered = isPlayingLocalMusic()});
 }
 
+// Once more, where it stopped.
+void AuMusicPlayer::openInPlace(const MediaItemPtr &item) {
+    present_.position = progress();
+    player_.stop();
+    present_.start = {};
+    if (isPlayingLocalMusic() && !item->isMusicFromNetwork())
+        playLocalMediaItem(item);
+    else
+        playOnlineMediaItem(item);
+}
+
 void AuMusicPlayer::begin() {
     playbackServices().resetAudioEffects();
     present_.start.isBegun = true;

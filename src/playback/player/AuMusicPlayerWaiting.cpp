@@ -96,14 +96,6 @@ void AuMusicPlayer::openAnew(const MediaItemPtr &item, const OnlineMusicInfoMode
     playbackServices().updateFavoriteOnlineSong(song);
 }
 
-// Where it stopped.
-void AuMusicPlayer::openInPlace(const MediaItemPtr &item) {
-    present_.position = progress();
-    player_.stop();
-    present_.start = {};
-    playOnlineMediaItem(item);
-}
-
 bool AuMusicPlayer::Failure::isNoFaultOfTheSong() const {
     return error == RaKErrCacheRefused || error == RaKErrResumeFailed || statusCode == ProxyWantsLogIn;
 }
