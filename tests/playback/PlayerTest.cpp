@@ -304,6 +304,19 @@ TEST_F(Player, GoesOnByItselfPastASongThatItCannotPlay) {
     settle();
     EXPECT_EQ(player.currentMediaItem(), c);
     EXPECT_EQ(player.playbackStatus(), Failed);
+
+    // One that has broken off is gone back to at its beginning, once another was heard.
+    player.playMediaItem(a);
+    prepare();
+    engine->fails(RaKErrDecodingFailed, 70'000);
+    settle();
+    engine->fails(RaKErrDecodingFailed);
+    prepare();
+    engine->position = 30'000;
+    EXPECT_EQ(player.currentMediaItem(), b);
+    engine->takeCommands();
+    player.playPrevious();
+    EXPECT_THAT(commands(), ElementsAre("stop", "open a"));
 }
 
 TEST_F(Player, GoesOnWhenTheSongThatItRepeatsHasGone) {

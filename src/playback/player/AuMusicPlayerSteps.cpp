@@ -34,6 +34,7 @@ void AuMusicPlayer::takeSteps() {
 }
 
 void AuMusicPlayer::take(const Step &step) {
+    noteWhatWasHeard();
     if (heldUp_ && playCollection_.contains(*heldUp_->song)) {
         playCollection_.hearEarly();
         const auto other = heldUp_->isServiceThere ? nullptr : songToHearMeanwhile();
