@@ -15,9 +15,11 @@ using enum DownloadState;
 namespace {
 
 constexpr QStringView TemporaryEnding = u"tmp";
-constexpr auto QuietBeforeArchiving = std::chrono::seconds(10);
-constexpr int MostTransfers = 5; // from one server, or a slow line is shared by all
-constexpr int MostSilences = 3;  // a few dead addresses are no dead server
+constexpr auto BetweenArchives = std::chrono::seconds(10);
+
+// Until what didn't come is asked for again: for as long as nothing has come yet.
+constexpr Milliseconds ShortestPause = std::chrono::seconds(5);
+constexpr Milliseconds LongestPause = std::chrono::minutes(1);
 
 } // namespace
 
@@ -49,9 +51,9 @@ bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
         tasks_, [&](const RequestInfoPtr &task) { return task->fileName() == name; });
 }
 
-bool DownloadManager::isBusy() const {
-    return std::ranges::any_of(
-        transfers_, [](const auto &entry) { return !entry.second.letsOthersBegin; });
+int DownloadManager::countComing() const {
+    return static_cast<int>(std::ranges::count_if(
+        transfers_, [](const auto &entry) { return entry.second.patience.isActive(); }));
 }
 
 bool DownloadManager::addRequest(const RequestInfoPtr &task) {
@@ -89,16 +91,24 @@ bool DownloadManager::resumeRequest(const RequestInfo &task) {
     const auto stored = requestInfoWithID(task.requestInfoID());
     if (!stored || transfers_.contains(stored->requestInfoID()))
         return false;
-    servers_.erase(stored->server());
     beginAnew(stored);
     return true;
 }
 
 void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh) {
     cancelRequest(*task);
-    servers_[task->server()].silences = 0; // others there may have moved, too
     task->moveTo(fresh);
+    if (task->tries <= 1) // else it moves each time
+        resting_.remove(task);
     wait(task);
+}
+
+void DownloadManager::waitForLine(const RequestInfoPtr &task) {
+    task->tries = 0;
+    lastCame_ = RunLoop::now();
+    rest(tasks_);
+    if (task->state == Failed)
+        wait(task);
 }
 
 void DownloadManager::stopRequest(const QString &identity) {
@@ -146,7 +156,6 @@ void DownloadManager::pause() {
 
 bool DownloadManager::resume() {
     const auto self = shared_from_this();
-    servers_.clear();
     for (const auto all = tasks_; const auto &task : all)
         if (!transfers_.contains(task->requestInfoID()))
             beginAnew(task);
@@ -156,7 +165,6 @@ bool DownloadManager::resume() {
 // Connections of the old network may hang for long.
 void DownloadManager::resumeAllRequestForNetChanged() {
     const auto self = shared_from_this();
-    servers_.clear();
     for (const auto all = tasks_; const auto &task : all) {
         if (task->state == Paused)
             continue;
@@ -174,10 +182,11 @@ void DownloadManager::addRequestFirstBecomeActive() {
 
 void DownloadManager::beginAnew(const RequestInfoPtr &task) {
     task->tries = 0;
+    resting_.remove(task);
     wait(task);
 }
 
-// For its turn, its server or, as the user is told, the network.
+// For its turn or, as the user is told, the network.
 void DownloadManager::wait(const RequestInfoPtr &task) {
     const bool hasNetwork = runs_ && Reachability::reaches(QUrl(task->urlString));
     setDownloadState(task, hasNetwork ? Waiting : PausedForNetwork);
@@ -185,42 +194,39 @@ void DownloadManager::wait(const RequestInfoPtr &task) {
 
 void DownloadManager::beginNext() {
     const auto self = shared_from_this();
-    const auto isInTurn = [](const auto &entry) { return !entry.second.letsOthersBegin; };
-    while (const auto next = runs_ ? nextTask() : nullptr) {
-        if (!next->incoming && std::ranges::count_if(transfers_, isInTurn) >= mostAtOnce_)
-            break;
+    while (const auto next = runs_ ? nextTask() : nullptr)
         begin(next);
-    }
     if (const bool now = isBusy(); now != std::exchange(wasBusy_, now) && busyChanged)
         busyChanged();
 }
 
-// What somebody receives already can't wait for its turn. What was tried most often goes last.
+// What somebody receives already can't wait for its turn.
 RequestInfoPtr DownloadManager::nextTask() const {
     const auto coming = std::ranges::find_if(
         tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
     if (coming != tasks_.end())
         return *coming;
-    RequestInfoPtr next;
-    for (const auto &task : tasks_)
-        if ((task->state == Waiting || task->state == PausedForNetwork) &&
-            (!next || task->tries < next->tries) && isDue(*task))
-            next = task;
-    return next;
+    if (countComing() >= mostAtOnce_)
+        return nullptr;
+    QStringList silent;
+    for (const auto &[identity, transfer] : transfers_)
+        if (!transfer.patience.isActive())
+            silent.append(transfer.writer->url.authority());
+    const auto rank = [&](const RequestInfoPtr &task) {
+        return std::tuple(task->state != Waiting || resting_.contains(task), task->tries,
+                          !silent.isEmpty() && silent.contains(task->server()));
+    };
+    const auto next = std::ranges::min_element(tasks_, {}, rank);
+    return next == tasks_.end() || std::get<0>(rank(*next)) ? nullptr : *next;
 }
 
-bool DownloadManager::isDue(const RequestInfo &task) const {
-    const Server unknown;
-    const auto found = servers_.find(task.server());
-    const Server &server = found == servers_.end() ? unknown : found->second;
-    int silences = server.silences, transfers = 0;
-    for (const auto &[identity, transfer] : transfers_)
-        if (const HttpRequest &request = *transfer.writer; request.url.authority() == task.server()) {
-            ++transfers;
-            silences += request.answer().status == 0;
-        }
-    return transfers < MostTransfers && silences < MostSilences &&
-           !(task.tries > 0 && server.rest.isActive());
+void DownloadManager::rest(const QList<RequestInfoPtr> &tasks) {
+    resting_.unite({tasks.begin(), tasks.end()});
+    if (!pause_.isActive())
+        pause_ = RunLoop::after(std::clamp(RunLoop::now() - lastCame_, ShortestPause, LongestPause), [this] {
+            resting_.clear();
+            beginNext();
+        });
 }
 
 void DownloadManager::stop() {
@@ -346,8 +352,9 @@ void DownloadManager::settleSoon() {
 }
 
 void DownloadManager::archiveLater() {
-    archiveTimer_ = RunLoop::after(
-        QuietBeforeArchiving, [this] { asynToArchiveToFile(); });
+    if (!archiveTimer_.isActive())
+        archiveTimer_ = RunLoop::after(
+            BetweenArchives, [this] { asynToArchiveToFile(); });
 }
 
 QString DownloadManager::currentDownloadingDirectory() const {

@@ -5,6 +5,7 @@
 #include "platform/net/HttpQueue.h"
 
 #include <QHash>
+#include <QSet>
 #include <map>
 
 // Follows downloads, on the main thread. It may change the list, or end the manager, while it is told. A task
@@ -13,25 +14,25 @@
 class DownloadManagerDelegate {
 public:
     virtual ~DownloadManagerDelegate() = default;
-    virtual void updateProgress(const RequestInfoPtr &) {}     // each change, and before the two below
-    virtual void staysWithoutAnswer(const RequestInfoPtr &) {} // others go on, and it may have moved
+    virtual void updateProgress(const RequestInfoPtr &) {} // each change, and before the others
+    virtual void didNotCome(const RequestInfoPtr &) {}     // this time; it is asked for again
     virtual void downloadFinished(const RequestInfoPtr &, const QString & /*path*/) {}
     virtual void downloadFailed(const RequestInfoPtr &, const QString & /*path*/) {}
 };
 using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 
-// Runs one list of downloads, in order. A file grows beside its final place, goes on from there after an
-// interruption, and takes that place only when it is whole. Its disk may be asleep or far away: nobody waits
-// for it. Tasks are found by their identity, so a copy stands for the task itself. Main thread; held by a
-// shared pointer.
+// Runs one list of downloads. A file grows beside its final place, goes on from there after an interruption,
+// and takes that place only when it is whole. Its disk may be asleep or far away: nobody waits for it. Tasks
+// are found by their identity, so a copy stands for the task itself. Main thread; held by a shared pointer.
 //
-// While next to nothing comes of a file, others begin beside it: five at most from one server, and three that
-// it leaves without an answer, or has just done so. That server is asked again after a while, more and more
-// rarely, until it gives a file. A task fails only when it is refused: then the user, a fresh address,
-// another network or the next start begin it anew.
+// They come one after the other, in order; while nothing comes of one, another begins beside it, first from
+// elsewhere. What gives no answer, or gets no further, is asked for again after all others and a pause, and
+// fails once nothing has come of any for five minutes. What is refused fails at once, and on a full disk all
+// do. The user, a fresh address, another network or the next start begin it anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
-    // Such a list ends with the program, and what doesn't come fails there; the others are stored.
+    // Such a list ends with the program, and somebody waits for it: what doesn't come is asked for twice more,
+    // at once. The others are stored.
     static constexpr int NoPriority = -1;
 
     DownloadManager(int priority, const QString &folder);
@@ -46,7 +47,7 @@ public:
     [[nodiscard]] const QList<RequestInfoPtr> &requestInfoArray() const { return tasks_; }
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const;
     [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
-    [[nodiscard]] bool isBusy() const; // with a file that comes, or may come soon
+    [[nodiscard]] bool isBusy() const { return countComing() > 0; } // or may come soon
 
     // One task. It begins in its turn, once the list runs.
     bool addRequest(const RequestInfoPtr &task); // false when the list has it already
@@ -55,7 +56,7 @@ public:
     void stopRequest(const QString &identity);        // with its partial file
     void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
     void moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh); // it is at that address now
-    void waitForServer(const RequestInfoPtr &task);                         // as if that gave no answer
+    void waitForLine(const RequestInfoPtr &task); // nobody answers: it isn't the task's fault
 
     // All tasks.
     bool start();   // whether it is busy then
@@ -69,7 +70,7 @@ public:
     void removeInvalidDownloadingTask(); // partial songs in its folder whose task is gone
 
     // What comes and goes is stored by itself, at once, and so is what the user does; the progress of a task
-    // after a quiet while.
+    // a little later.
     void archiveToFile(); // on the disk when this returns
     void asynToArchiveToFile();
 
@@ -91,13 +92,13 @@ private:
     [[nodiscard]] RequestInfoPtr archivedWhileHeld(const RequestInfo &task);
 
     void beginNext();
+    [[nodiscard]] int countComing() const;
     [[nodiscard]] RequestInfoPtr nextTask() const;
-    [[nodiscard]] bool isDue(const RequestInfo &task) const;
+    void rest(const QList<RequestInfoPtr> &tasks);
 
     // From a task's request to its file: DownloadManagerTransfer.cpp.
     void begin(const RequestInfoPtr &task);
-    void lookAfter(const RequestInfoPtr &task);
-    void tellOfSilence(const RequestInfoPtr &task);
+    [[nodiscard]] Timer patience();
     void didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);
     void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
@@ -105,7 +106,9 @@ private:
     void lookThrough(const RequestInfoPtr &task, HttpRequest &request);
     void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
     void fileMoved(const RequestInfoPtr &task, const QString &place);
+    void askAgain(const RequestInfoPtr &task);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
+    void failForWantOfRoom(const RequestInfoPtr &task, bool wasBegun);
     void discardPartialFile(RequestInfo &task) const;
 
     [[nodiscard]] QString requestKeyWithDownloadPriority() const;
@@ -120,17 +123,12 @@ private:
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
     struct Transfer {
         std::shared_ptr<HttpRequest> writer; // the only one of its file, until that is in its place
-        Timer look;
-        qint64 bytes; // that were there at the last look
-        bool letsOthersBegin;
+        Timer patience;                      // of the others, since something last came of it
     };
     std::map<QString, Transfer> transfers_; // by identity
-    struct Server {
-        int silences = 0; // in a row, since it was last asked again
-        Milliseconds delay{};
-        Timer rest;
-    };
-    std::map<QString, Server> servers_; // those from which something didn't come, and no file since
+    QSet<RequestInfoPtr> resting_;          // they didn't come, and nobody asks for them before the pause ends
+    Timer pause_;
+    Milliseconds lastCame_{}; // anything new, or was first asked for
     int mostAtOnce_ = 1;
     bool runs_ = false, wasBusy_ = false;
     HttpQueue downloadQueue_{std::numeric_limits<int>::max()}; // whose turn it is was decided before

@@ -12,20 +12,11 @@ namespace {
 
 constexpr qint64 LeastFile = 10241; // bytes; any song or picture has more
 
-constexpr auto BetweenLooks = std::chrono::seconds(3);
-constexpr qint64 WorthGoingOn = 64 << 10; // of new bytes, for all that time or in one go
-
-// Until what didn't come is asked for again.
-constexpr Milliseconds ShortestRest = std::chrono::seconds(5);
-constexpr Milliseconds LongestRest = std::chrono::minutes(5);
+constexpr auto Patience = std::chrono::seconds(8);
+constexpr auto LongestWait = std::chrono::minutes(5);
+constexpr int MostRetriesAtOnce = 2;
 
 enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
-
-// It may give the file all the same, later on. Any other status that brings none is a refusal.
-bool isOutOfOrder(int status) {
-    constexpr int FirstServerError = 500;
-    return status >= FirstServerError || status == 407 || status == 408 || status == 429;
-}
 
 // If-Range takes no weak ETag.
 QByteArray validatorOf(const HttpRequest &request) {
@@ -87,34 +78,19 @@ void DownloadManager::begin(const RequestInfoPtr &task) {
     request->finished = callback(&DownloadManager::requestFinished);
     request->failed = callback(&DownloadManager::requestFailed);
 
-    const auto look = [this, task] { lookAfter(task); };
-    const bool isDoubtful = servers_.contains(task->server());
-    transfers_[task->requestInfoID()] = {request, RunLoop::every(BetweenLooks, look),
-                                         task->downloadedFileSize, isDoubtful};
+    if (task->tries == 0)
+        lastCame_ = RunLoop::now();
+    transfers_[task->requestInfoID()] = {request, patience()};
     if (const auto file = std::exchange(task->incoming, nullptr))
         receive(request, file);
-    else if (!request->start(downloadQueue_))
-        return waitForServer(task);
+    else if (!request->start(downloadQueue_)) // there is no network
+        return askAgain(task);
     setDownloadState(task, Started);
-    if (isDoubtful)
-        tellOfSilence(task);
 }
 
-// One from which next to nothing comes lets others begin beside it, for as long as that is so.
-void DownloadManager::lookAfter(const RequestInfoPtr &task) {
-    const auto self = shared_from_this();
-    Transfer &transfer = transfers_.at(task->requestInfoID());
-    const qint64 before = std::exchange(transfer.bytes, task->downloadedFileSize);
-    const bool isSilent = transfer.bytes < before + WorthGoingOn;
-    if (!std::exchange(transfer.letsOthersBegin, isSilent) && task->state == Started)
-        tellOfSilence(task);
-    beginNext();
-}
-
-void DownloadManager::tellOfSilence(const RequestInfoPtr &task) {
-    for (const auto all = delegates_; const auto &held : all)
-        if (const auto delegate = held.lock())
-            delegate->staysWithoutAnswer(task);
+Timer DownloadManager::patience() {
+    return RunLoop::after(
+        Patience, [this] { beginNext(); });
 }
 
 void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request) {
@@ -135,7 +111,11 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
 
 void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request) {
     setProgress(*task, request.answer().partialSize + request.answer().bytesRead);
+    transfers_.at(task->requestInfoID()).patience = patience();
+    if (task->downloadedFileSize > task->doubtedFileSize)
+        lastCame_ = RunLoop::now();
     updateDownloadProgress(task);
+    beginNext(); // it may be busy again
 }
 
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
@@ -143,7 +123,7 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
     if (task->downloadedFileSize >= task->fileSize)
         lookThrough(task, request);
     else
-        waitForServer(task);
+        askAgain(task);
 }
 
 // An answer can be whole without the file being so: a doubt costs one more try, which brings what is still
@@ -161,12 +141,10 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
             return; // it was paused, begun anew or deleted meanwhile
         if (!failure)
             return putInPlace(task, *writer);
-        if (task->downloadedFileSize != task->doubtedFileSize) {
-            waitForServer(task);
-        } else {
-            discardPartialFile(*task);
-            fail(task, *failure);
-        }
+        if (task->downloadedFileSize != task->doubtedFileSize)
+            return askAgain(task);
+        discardPartialFile(*task);
+        fail(task, *failure);
     };
     DispatchQueue::global().async(look, {weak(this), looked});
 }
@@ -195,7 +173,6 @@ void DownloadManager::fileMoved(const RequestInfoPtr &task, const QString &place
     cancelRequest(*task);
     DownloadedFiles::remove(tempDownloadingFold(task->fileName())); // it may have been begun anew meanwhile
     task->setFileName(QFileInfo(place).fileName());
-    servers_.erase(task->server());
     removeFromList(task, Finished);
 }
 
@@ -203,51 +180,51 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
     const auto &answer = request.answer();
     if (answer.fileSize >= 0)
         setProgress(*task, answer.fileSize);
-    switch (answer.error) {
-    case HttpError::Connection:
-    case HttpError::TimedOut:
-        waitForServer(task);
-        break;
-    case HttpError::File: // on a full disk the library and the settings need the room more
-    case HttpError::AuthenticationNeeded:
+    if (answer.error == HttpError::File) {
+        failForWantOfRoom(task, answer.bytesRead > 0);
+    } else if (answer.error == HttpError::AuthenticationNeeded) {
         discardPartialFile(*task);
-        fail(task, answer.error == HttpError::File ? DownloadFailure::NotWritten
-                                                   : DownloadFailure::AuthenticationNeeded);
-        break;
-    default:
-        if (isOutOfOrder(answer.status))
-            waitForServer(task);
-        else
-            fail(task);
+        fail(task, DownloadFailure::AuthenticationNeeded);
+    } else if (answer.error == HttpError::TooLarge || answer.isRefusal()) {
+        fail(task);
+    } else {
+        askAgain(task);
     }
 }
 
-// It waits until its server is asked again. What has come further than the last time goes on at once.
-void DownloadManager::waitForServer(const RequestInfoPtr &task) {
+// What has got further than ever goes on at once.
+void DownloadManager::askAgain(const RequestInfoPtr &task) {
     transfers_.erase(task->requestInfoID());
-    const qint64 size = task->downloadedFileSize, before = std::exchange(task->doubtedFileSize, size);
-    if (size > before && (before == 0 || size >= before + WorthGoingOn))
-        return wait(task);
+    const bool hasGotFurther = task->downloadedFileSize > task->doubtedFileSize;
+    task->tries = hasGotFurther ? 0 : task->tries + 1;
+    task->doubtedFileSize = std::max(task->doubtedFileSize, task->downloadedFileSize);
     if (priority_ == NoPriority)
+        return task->tries > MostRetriesAtOnce ? fail(task) : begin(task);
+    if (hasGotFurther)
+        return wait(task);
+    if (RunLoop::now() - lastCame_ > LongestWait)
         return fail(task);
-    ++task->tries;
-    Server &server = servers_[task->server()];
-    ++server.silences;
-    if (!server.rest.isActive()) {
-        server.delay = std::clamp(2 * server.delay, ShortestRest, LongestRest);
-        server.rest = RunLoop::after(server.delay, [this, &server] {
-            server.silences = 0;
-            beginNext();
-        });
-    }
+    rest({task});
     wait(task);
-    tellOfSilence(task);
+    for (const auto all = delegates_; const auto &held : all)
+        if (const auto delegate = held.lock())
+            delegate->didNotCome(task);
 }
 
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {
     cancelRequest(*task);
+    ++task->tries;
     task->setFailure(failure);
     setDownloadState(task, Failed);
+}
+
+// On a full disk the library and the settings need the room more, and all others would come for nothing. A
+// file that can't even be begun says nothing of them.
+void DownloadManager::failForWantOfRoom(const RequestInfoPtr &task, bool wasBegun) {
+    discardPartialFile(*task);
+    for (const auto all = wasBegun ? tasks_ : QList{task}; const auto &other : all)
+        if (other->isUnderWay())
+            fail(other, DownloadFailure::NotWritten);
 }
 
 void DownloadManager::discardPartialFile(RequestInfo &task) const {

@@ -87,7 +87,7 @@ bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority)
     const Which holder = held ? Which(Priority{held->priority}) : std::nullopt;
     if (holder > priority)
         return false;
-    if (holder == priority && held->state == DownloadState::Failed) {
+    if (holder == priority && held->isMissing()) {
         moveTo(held, task);
         manager(priority).resumeRequest(*task);
         return true;
@@ -102,11 +102,12 @@ bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority)
 }
 
 void DownloadQueue::moveTo(const RequestInfoPtr &task, const RequestInfoPtr &fresh) {
-    const auto qualityOf = [](const RequestInfo &one) {
-        return one.requestInfoDescription.value(DownloadingMusicRequestInfo::QualityKey);
+    const auto kindOf = [](const RequestInfo &one) {
+        return std::pair(one.requestInfoDescription.value(DownloadingMusicRequestInfo::QualityKey),
+                         one.mimeType);
     };
     DownloadManager &list = manager(Priority{task->priority});
-    if (qualityOf(*task) == qualityOf(*fresh)) {
+    if (kindOf(*task) == kindOf(*fresh)) {
         list.moveRequest(task, *fresh);
     } else {
         list.stopRequest(task->requestInfoID());
@@ -219,8 +220,8 @@ bool DownloadQueue::canDownloadSong(Priority priority) {
            (mode == DownloadMode::On || (mode == DownloadMode::WiFi && isFree));
 }
 
-void DownloadQueue::waitForService(const RequestInfoPtr &task) {
-    manager(Priority{task->priority}).waitForServer(task);
+void DownloadQueue::waitForLine(const RequestInfoPtr &task) {
+    manager(Priority{task->priority}).waitForLine(task);
 }
 
 void DownloadQueue::followNetwork() {

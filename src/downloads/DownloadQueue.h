@@ -35,7 +35,7 @@ public:
     // Once, at the launch, after joinDownloads: the stored tasks go on. True when some run.
     bool resumeWhenAppBecameActive();
 
-    // A task moves up from a lower priority, and is refused when a higher one has it. One that has failed
+    // A task moves up from a lower priority, and is refused when a higher one has it. One that didn't come
     // starts again, in the quality that is asked for now. Whether, or how many, were taken on.
     bool addRequest(const RequestInfoPtr &task, Priority priority = Priority::Low);
     int addArrayRequest(const Tasks &tasks, Priority priority = Priority::Low);
@@ -65,8 +65,8 @@ public:
 
     // The song is at a fresh address. What has arrived of the same file is still good.
     void moveTo(const RequestInfoPtr &task, const RequestInfoPtr &fresh);
-    // The service that knows its address doesn't answer.
-    void waitForService(const RequestInfoPtr &task);
+    // The service that knows its address doesn't answer either.
+    void waitForLine(const RequestInfoPtr &task);
 
     [[nodiscard]] static bool canDownloadSong(Priority priority);
     [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }

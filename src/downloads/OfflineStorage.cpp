@@ -79,9 +79,10 @@ OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
         return OfflineState::Stored;
     if (songId == offliningSongId_ || arrivedSongIds_.contains(songId))
         return OfflineState::Downloading;
-    if (failedSongIds_.contains(songId))
-        return OfflineState::Failed;
-    return queue_.requestInfoWithID(QString::number(songId)) ? OfflineState::Queued : OfflineState::None;
+    const auto task = queue_.requestInfoWithID(QString::number(songId));
+    const bool hasFailed =
+        task && task->state == DownloadState::Failed && !songIdsForRequestUrl_.contains(songId);
+    return !task ? OfflineState::None : hasFailed ? OfflineState::Failed : OfflineState::Queued;
 }
 
 // Each row of an online list asks: the library hears soon enough of a file that is deleted by hand.
@@ -179,23 +180,20 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
         statistics_->follow(*task);
     if (isRunning)
         offliningSongId_ = id;
-    if (task->state == DownloadState::Failed)
-        return;
-    failedSongIds_.remove(id);
-    requestInfoForRequestUrl_.remove(id); // begun anew, or deleted, while its address was on the way
-    if (!isRunning) {
-        songIdsForHasRequestUrls_.remove(id);
-        if (id == offliningSongId_)
-            offliningSongId_ = -1;
-    }
+    else if (task->state != DownloadState::Failed && id == offliningSongId_)
+        offliningSongId_ = -1;
     if (task->state == DownloadState::Started && !isUsersOwn(*task))
         Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
 }
 
-// The song may have moved.
-void OfflineStorage::staysWithoutAnswer(const RequestInfoPtr &task) {
-    if (task->songId() > 0 && !songIdsForHasRequestUrls_.contains(task->songId()))
-        askForAddress(task);
+// The song may have moved, or the line is away.
+void OfflineStorage::didNotCome(const RequestInfoPtr &task) {
+    const int id = task->songId();
+    if (id <= 0 || songIdsForRequestUrl_.contains(id))
+        return;
+    songIdsForRequestUrl_.insert(id);
+    // Later: the answer may come inside the call, and others have yet to hear of the failure.
+    RunLoop::onMain({self_, [id] { OnlineMusicManager::getInstance().requestDownloadUrl(id, false); }});
 }
 
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
@@ -220,8 +218,8 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
 
 void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &) {
     const bool isUnwritten = task->errorCodeForFail() == DownloadFailure::NotWritten;
-    if (!isUnwritten && task->songId() > 0 && !songIdsForHasRequestUrls_.contains(task->songId()))
-        return askForAddress(task);
+    if (!isUnwritten && task->songId() > 0 && task->tries == 1)
+        return didNotCome(task);
     giveUp(*task);
     if (isUnwritten && !diskWarning_.isActive()) {
         diskWarning_ = RunLoop::after(BetweenDiskWarnings, [] {});
@@ -229,37 +227,30 @@ void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &)
     }
 }
 
-void OfflineStorage::askForAddress(const RequestInfoPtr &task) {
-    const int id = task->songId();
-    requestInfoForRequestUrl_.insert(id, task);
-    // Later: the answer may come inside the call, and others have yet to hear of the failure.
-    RunLoop::onMain({self_, [id] { OnlineMusicManager::getInstance().requestDownloadUrl(id, false); }});
-}
-
 void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
-    const auto task = answer.isFromCache ? nullptr : requestInfoForRequestUrl_.take(answer.onlineSongId);
+    if (answer.isFromCache || !songIdsForRequestUrl_.remove(answer.onlineSongId))
+        return;
+    const auto task = queue_.requestInfoWithID(QString::number(answer.onlineSongId));
     if (!task)
         return;
-    const auto *choice = pickDownloadUrl(answer.url_list, *task);
-    const bool hasMoved = choice && QUrl(choice->url).authority() != task->server();
-    if (task->state != DownloadState::Failed && !hasMoved)
-        return; // its server may still answer
     if (answer.isUnanswered)
-        return queue_.waitForService(task);
-    if (!choice)
-        return giveUp(*task);
-
-    const auto fresh = DownloadingMusicRequestInfo::create(*choice, task->title, task->artist,
-                                                           answer.onlineSongId, task->downloadTaskFrom);
-    fresh->requestInfoDescription.insert(ListsKey, listsOf(*task));
-    queue_.moveTo(task, fresh);
-    songIdsForHasRequestUrls_.insert(answer.onlineSongId); // before it begins, and may tell of silence
-    queue_.startQueue(DownloadPriority{task->priority});
+        return queue_.waitForLine(task);
+    if (!task->isMissing())
+        return;
+    const auto *choice = pickDownloadUrl(answer.url_list, *task);
+    if (choice && choice->url != task->urlString) {
+        const auto fresh = DownloadingMusicRequestInfo::create(*choice, task->title, task->artist,
+                                                               answer.onlineSongId, task->downloadTaskFrom);
+        fresh->requestInfoDescription.insert(ListsKey, listsOf(*task));
+        queue_.moveTo(task, fresh);
+        queue_.startQueue(DownloadPriority{task->priority});
+    } else if (task->state == DownloadState::Failed) {
+        giveUp(*task);
+    }
 }
 
 void OfflineStorage::giveUp(const RequestInfo &task) {
     const int id = task.songId();
-    failedSongIds_.insert(id);
     if (id == offliningSongId_)
         offliningSongId_ = -1;
     if (!isUsersOwn(task))

@@ -25,8 +25,8 @@ inline constexpr Notice<OfflineChange> OfflinedCollectionChanged{u"OfflinedColle
 } // namespace Notices
 
 // Local copies of online songs and lists. It hands each finished download to the library, where it takes the
-// place of an older copy. One that fails gets a fresh address, once for each time that it is started. Main
-// thread.
+// place of an older copy. One that doesn't come gets a fresh address, once for each time that it is started.
+// Main thread.
 class OfflineStorage : public RaBaseSingleton<OfflineStorage>, private DownloadManagerDelegate {
 public:
     static OfflineStorage &sharedStorage() { return shared(); }
@@ -57,11 +57,10 @@ private:
     OfflineStorage();
 
     void updateProgress(const RequestInfoPtr &task) override;
-    void staysWithoutAnswer(const RequestInfoPtr &task) override;
+    void didNotCome(const RequestInfoPtr &task) override;
     void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
     void downloadUrlReceived(const UrlListAnswer &answer);
-    void askForAddress(const RequestInfoPtr &task);
     void giveUp(const RequestInfo &task);
     void stopAutoDownloadsWhere(const std::function<bool(RequestInfo &)> &isMeant);
     void listChangedNotify(const LibraryChange &change);
@@ -72,11 +71,9 @@ private:
     std::map<QString, std::unique_ptr<WholeList>> wholeLists_; // on their way, by identifier
     int offliningSongId_ = -1;
     int lastOfflinedSongId_ = 0;
-    QHash<int, RequestInfoPtr> requestInfoForRequestUrl_; // these wait for an address
-    QSet<int> songIdsForHasRequestUrls_;                  // these run at a fresh one
-    QSet<int> failedSongIds_;
-    QSet<int> arrivedSongIds_; // whole, but the library doesn't have them yet
-    Timer diskWarning_;        // runs while the user has just been told
+    QSet<int> songIdsForRequestUrl_; // their address is asked for
+    QSet<int> arrivedSongIds_;       // whole, but the library doesn't have them yet
+    Timer diskWarning_;              // runs while the user has just been told
     DownloadFolder downloadFolder_;
     const std::unique_ptr<DownloadStatistics> statistics_;
     std::vector<Observation> observations_;

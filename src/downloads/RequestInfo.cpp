@@ -83,6 +83,11 @@ bool RequestInfo::isUnderWay() const {
     return state == Waiting || state == Started || state == Receiving;
 }
 
+bool RequestInfo::isMissing() const {
+    using enum DownloadState;
+    return state == Failed || (tries > 0 && (state == Waiting || state == Started));
+}
+
 DownloadFailure RequestInfo::errorCodeForFail() const {
     return static_cast<DownloadFailure>(requestInfoDescription.value(FailureKey).toInt());
 }

@@ -43,8 +43,8 @@ public:
     qint64 fileSize = 0;                 // 0 until an answer tells it
     std::chrono::seconds listedLength{}; // 0 when the service's list doesn't tell
     qint64 downloadedFileSize = 0;       // with what earlier attempts brought
-    qint64 doubtedFileSize = 0;          // when it last ended but didn't seem whole
-    int tries = 0;                       // that brought nothing, since it was last begun anew
+    qint64 doubtedFileSize = 0;          // the most that has come when it ended but didn't seem whole
+    int tries = 0;                       // in vain, since something came of it or it was begun anew
     QString downProgress;                // "1.50M/3.00M"
     QString mimeType;                    // the file's extension
     QString downloadTaskFrom;            // the title of the list or screen that asked for it
@@ -67,6 +67,7 @@ public:
     void setFileName(const QString &name, int number = 0); // 2: "name (2).mp3"
 
     [[nodiscard]] bool isUnderWay() const; // waiting, started or receiving
+    [[nodiscard]] bool isMissing() const;  // failed, or asked for again
     [[nodiscard]] DownloadFailure errorCodeForFail() const;
     void setFailure(DownloadFailure failure);
     // Whether a file that begins so is what a server, or a hotel's network, sends in place of the real one.

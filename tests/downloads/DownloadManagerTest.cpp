@@ -80,12 +80,20 @@ protected:
         manager->addRequest(file);
     }
     // Until it has ended, whichever way.
-    DownloadState attempt(const LocalServer::Answer &answer) {
+    template <typename Answer = LocalServer::Answer>
+    DownloadState attempt(const Answer &answer) {
         server.answer("/file", answer);
         const int before = listener->ends;
         manager->resume();
         EXPECT_TRUE(await([&] { return listener->ends > before; }));
         return file->state;
+    }
+    void pauseAfter(std::size_t bytes, LocalServer::Answer answer) {
+        answer.holdAfter = bytes;
+        server.answer("/file", answer);
+        manager->resume();
+        EXPECT_TRUE(await([&] { return std::cmp_equal(file->downloadedFileSize, bytes); }));
+        manager->pause();
     }
     // The file has taken its place then, but nobody has heard of it yet.
     RequestInfoPtr runUntilLastMoment(const std::function<void()> &act) {
@@ -133,17 +141,26 @@ protected:
 };
 
 TEST_F(Transfer, GoesOnWhereItWasCut) {
-    EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}, .cutAfter = 20000}), Failed);
-    EXPECT_EQ(file->downloadedFileSize, 40000); // it was asked for once more at once
+    const LocalServer::Answer good{.body = first, .headers = {{"ETag", "\"1\""}}};
+    pauseAfter(40000, good);
     EXPECT_EQ(attempt({.status = 503, .body = std::string(30000, 'x')}), Failed);
     EXPECT_EQ(partial(), 40000);
-    EXPECT_EQ(attempt({.status = 206, // of what it was asked for
-                       .body = first.substr(40000, 5000),
-                       .headers = {{"ETag", "\"1\""}, {"Content-Range", "bytes 40000-44999/60000"}},
-                       .ranges = false}),
-              Failed);
+    const auto give5000 = [this](const LocalServer::Request &request) { // of what it was asked for
+        const auto from = std::stoul(request.headers.at("range").substr(6));
+        const auto range = std::to_string(from) + '-' + std::to_string(from + 4999);
+        return LocalServer::Answer{
+            .status = 206,
+            .body = first.substr(from, 5000),
+            .headers = {{"ETag", "\"1\""}, {"Content-Range", "bytes " + range + "/60000"}},
+            .ranges = false};
+    };
+    EXPECT_EQ(attempt(give5000), Finished);
+    EXPECT_TRUE(whole() == first);
+
+    manager->addRequest(file);
+    pauseAfter(45000, good);
     listener->states.clear();
-    EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}}), Finished);
+    EXPECT_EQ(attempt(good), Finished);
     EXPECT_THAT(listener->states, ElementsAre(Waiting, Started, Receiving, Finished));
     EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=45000-");
     EXPECT_EQ(server.requests().back().headers.at("if-range"), "\"1\"");
@@ -161,10 +178,9 @@ TEST_F(Transfer, NeverSplicesTwoVersions) {
         {{.body = first}, {.body = second, .ranges = false}},
         {{.body = first, .length = false, .reset = true}, {.body = second}},
     };
-    for (auto [before, after] : cases) {
+    for (const auto &[before, after] : cases) {
         manager->addRequest(file);
-        before.cutAfter = 20000;
-        ASSERT_EQ(attempt(before), Failed);
+        pauseAfter(20000, before);
         ASSERT_EQ(attempt(after), Finished);
         EXPECT_TRUE(whole() == after.body) << after.body.size();
     }
@@ -183,7 +199,7 @@ TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoFile) {
         EXPECT_TRUE(await([&] { return partial() == 0; }));
         EXPECT_TRUE(whole() == first);
     }
-    ASSERT_EQ(attempt({.body = second, .cutAfter = 20000}), Failed);
+    pauseAfter(20000, {.body = second});
     EXPECT_EQ(attempt({.status = 401}), Failed);
     EXPECT_EQ(file->errorCodeForFail(), DownloadFailure::AuthenticationNeeded);
     EXPECT_TRUE(await([&] { return partial() == 0; }));
@@ -193,7 +209,7 @@ TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoFile) {
 // Though that server gives no parts of it.
 TEST_F(Transfer, KeepsWhatHasComeWhileANetworkWantsALogIn) {
     const std::string page = "\n<!DOCTYPE html>" + second;
-    ASSERT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}, .cutAfter = 20000}), Failed);
+    pauseAfter(40000, {.body = first, .headers = {{"ETag", "\"1\""}}});
     for (const LocalServer::Answer &answer : {LocalServer::Answer{.body = page, .ranges = false},
                                               {.body = page, .ranges = false, .length = false},
                                               {.body = page, .ranges = false, .cutAfter = 3},
@@ -210,8 +226,8 @@ TEST_F(Transfer, KeepsWhatHasComeWhileANetworkWantsALogIn) {
 TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     server.answer("/file", [this](const LocalServer::Request &request) -> LocalServer::Answer {
         if (request.headers.contains("range"))
-            return {.body = first};
-        return {.body = first, .holdAfter = 20000};
+            return {.body = first, .headers = {{"ETag", "\"1\""}}};
+        return {.body = first, .headers = {{"ETag", "\"1\""}}, .holdAfter = 20000};
     });
     manager->setMaxConcurrentDownloadTask(3);
     EXPECT_FALSE(manager->addRequest(task(1001)));
@@ -225,35 +241,34 @@ TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     EXPECT_EQ(server.requests().size(), 2);
 }
 
-// After a hole in the line they would all come at once, and a slow line is shared by all.
-TEST_F(Transfer, LetsOnlySomeWaitForOneServerAtATime) {
-    const std::pair<LocalServer::Answer, std::size_t> cases[] = {{{.silent = true}, 3},
-                                                                 {{.body = first, .holdAfter = 20'000}, 5}};
-    for (const auto &[answer, most] : cases) {
+// After a hole in the line they come all at once, and a slow line is shared by all.
+TEST_F(Transfer, LetsFewOthersBeginWhileNothingComesAndFirstFromElsewhere) {
+    LocalServer elsewhere;
+    elsewhere.answer("/file", {.body = second});
+    for (const auto &answer : {LocalServer::Answer{.silent = true}, {.body = first, .holdAfter = 20'000}}) {
         server.answer("/file", answer);
         for (int number = 1; number < 9; ++number) {
             const auto other = std::make_shared<RequestInfo>();
             other->urlString = file->urlString + '?' + QString::number(number);
             manager->addRequest(other);
         }
-        LocalServer elsewhere;
-        elsewhere.answer("/file", {.body = second});
         const auto last = std::make_shared<RequestInfo>();
         last->urlString = QString::fromStdString(elsewhere.url("/file"));
         manager->addRequest(last);
         const auto before = server.requests().size();
-        const bool isSilent = answer.silent;
         manager->resume();
-        for (std::size_t slow = 1; slow <= most; ++slow) {
+        for (std::size_t slow = 1; slow <= 3; ++slow) {
             ASSERT_TRUE(await([&] {
                 const auto come =
-                    std::ranges::count(manager->requestInfoArray(), Receiving, &RequestInfo::state);
-                return server.requests().size() == before + slow && (isSilent || std::cmp_equal(come, slow));
+                    std::ranges::count(manager->requestInfoArray(), 20'000, &RequestInfo::downloadedFileSize);
+                return server.requests().size() == before + slow &&
+                       (answer.silent || std::cmp_equal(come, slow)) &&
+                       (slow == 1 || last->state == Finished);
             }));
-            clock.advance(std::chrono::seconds(3));
+            clock.advance(std::chrono::seconds(slow < 3 ? 8 : 3));
         }
-        EXPECT_TRUE(await([&] { return last->state == Finished; }));
-        EXPECT_EQ(std::ranges::count(manager->requestInfoArray(), Waiting, &RequestInfo::state), 9 - most);
+        RunLoop::settle();
+        EXPECT_EQ(server.requests().size(), before + 3);
         manager->stop();
         manager->addRequest(file);
     }
@@ -276,11 +291,12 @@ TEST_F(Transfer, HoldsUpTheNextOneAgainOnceItsLateAnswerComes) {
     }
     manager->resume();
     ASSERT_TRUE(await([&] { return file->state == Started && server.requests().size() == 1; }));
-    clock.advance(std::chrono::seconds(3));
+    clock.advance(std::chrono::seconds(8));
     ASSERT_TRUE(await([&] { return manager->requestInfoArray()[1]->state == Started; }));
+    clock.advance(std::chrono::seconds(5));
     late.set_value();
     ASSERT_TRUE(await([&] { return file->downloadedFileSize == 200'000; }));
-    clock.advance(std::chrono::seconds(3));
+    clock.advance(std::chrono::seconds(5));
     RunLoop::settle();
     EXPECT_EQ(manager->requestInfoArray()[2]->state, Waiting);
     manager->stopRequest(file->requestInfoID());
@@ -311,7 +327,7 @@ TEST_F(Transfer, TakesOverAtOnceWhatSomebodyReceivesUnlessNothingMayCome) {
 }
 
 TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
-    server.answer("/file", {.body = first, .holdAfter = 20000});
+    server.answer("/file", {.body = first, .headers = {{"ETag", "\"1\""}}, .holdAfter = 20000});
     int changes = 0;
     manager->busyChanged = {Unowned, [&] { ++changes; }};
     manager->start();

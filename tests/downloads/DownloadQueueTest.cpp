@@ -238,7 +238,7 @@ TEST_F(Downloads, FromTheLocalNetworkNeedNoInternet) {
     EXPECT_FALSE(queue().startQueue(User));
     EXPECT_EQ(stale->state, PausedForNetwork);
     Reachability::pretend(NotReachable, true); // nobody is told
-    clock.advance(5s);
+    queue().startQueue(User);
     storage().startAutoDownload(list(301));
     expectStored(1001, original(1001));
     EXPECT_TRUE(await([&] { return !service.calls("/orvan").isEmpty(); }));
@@ -246,72 +246,44 @@ TEST_F(Downloads, FromTheLocalNetworkNeedNoInternet) {
 
 // Or a hotel's page stands before it.
 TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
-    // Until the service is seen to be away, too, others may get the page of a network that wants a log-in.
-    const struct {
-        Trouble trouble;
-        int first;
-        qsizetype mostAtFirst, mostInAMinute;
-    } cases[] = {{Trouble::HangingUp, 1001, 9, 59}, {Trouble::ErrorPage, 1021, 20, 100}};
-    for (const auto &[trouble, first, mostAtFirst, mostInAMinute] : cases) {
-        const auto calls = service.calls("/files/").size();
-        const int last = first + 19;
+    int id = 1001;
+    for (const Trouble trouble : {Trouble::HangingUp, Trouble::ErrorPage}) {
         service.setTrouble(trouble);
-        for (int id = first; id <= last; ++id)
+        const auto before = service.calls("/files/").size();
+        const int first = id;
+        for (; id < first + 20; ++id)
             download(id);
         const auto all = queue().getDownloadRequestInfo(User);
-        const auto wait = [&] {
-            return await([&] {
-                return std::ranges::all_of(all,
-                                           [](const RequestInfoPtr &task) { return task->state == Waiting; });
-            });
-        };
-        ASSERT_TRUE(wait());
-        const auto atFirst = service.calls("/files/").size();
-        EXPECT_LE(atFirst, calls + mostAtFirst);
-        for (int second = 0; second < 60; ++second) {
-            clock.advance(1s);
-            ASSERT_TRUE(wait());
+        for (int minute = 0; minute < 60; ++minute) {
+            clock.advance(1min);
+            ASSERT_TRUE(await([&] { return std::ranges::count(all, Waiting, &RequestInfo::state) == 20; }));
         }
-        EXPECT_GE(service.calls("/files/").size(), atFirst + 6); // though three fail each time
-        EXPECT_LE(service.calls("/files/").size(), calls + mostInAMinute);
+        const auto calls = service.calls("/files/").size() - before;
+        EXPECT_GE(calls, 60);
+        EXPECT_LE(calls, 60 * 20) << "each time by all";
         service.setTrouble(Trouble::None);
-        if (trouble == Trouble::ErrorPage) {
-            queue().resumeQueue(User);
-        } else {
-            queue().pauseRequest(*all.last(), User);
-            queue().resumeRequest(*all.last(), User); // that one is asked for at once, and so come all
-        }
-        for (int id = first; id <= last; ++id)
-            expectStored(id, original(id));
+        ASSERT_TRUE(awaitLeft(0));
+        for (int song = first; song < id; ++song)
+            expectStored(song, original(song));
     }
 }
 
-TEST_F(Downloads, ThatGetNoAnswerWaitUntilOthersDo) {
-    const auto isWaiting = [](int id) {
-        return await([=] {
-            const auto task = queue().requestInfoWithID(QString::number(id));
-            return task->tries > 0 && task->state == Waiting &&
-                   storage().stateOfOnlineSongId(id) == OfflineState::Queued;
-        });
-    };
+TEST_F(Downloads, ThatGetNoAnswerComeAfterTheOthers) {
     for (const int id : {1001, 1002}) {
         service.setTrouble(Trouble::HangingUp, QStringLiteral("/files/%1/").arg(id));
-        download(id);
-        ASSERT_TRUE(isWaiting(id));
+        const auto task = download(id);
+        ASSERT_TRUE(await([&] { return task->tries > 0 && task->state == Waiting; }));
+        EXPECT_EQ(storage().stateOfOnlineSongId(id), OfflineState::Queued);
     }
-    service.setTrouble(Trouble::None, "/files/1001/");
     for (const int id : {1003, 1004, 1005}) {
         download(id);
-        expectStored(id, original(id));
+        expectStored(id, original(id)); // the clock stands still
     }
+    service.setTrouble(Trouble::None, "/files/1001/");
+    ASSERT_TRUE(awaitLeft(1));
     expectStored(1001, original(1001));
-    ASSERT_TRUE(isWaiting(1002));
 
-    // It is tried again now and then, but not when all are paused.
-    const auto calls = service.calls("/files/1002/").size();
-    clock.advance(5s);
-    EXPECT_TRUE(await([&] { return service.calls("/files/1002/").size() > calls; }));
-    ASSERT_TRUE(isWaiting(1002));
+    // They are tried again now and then, but not when all are paused.
     service.setTrouble(Trouble::None, "/files/1002/");
     queue().pauseQueue(User);
     clock.advance(5min);
@@ -320,33 +292,31 @@ TEST_F(Downloads, ThatGetNoAnswerWaitUntilOthersDo) {
     expectStored(1002, original(1002));
 }
 
-// Time alone doesn't help, and what is too busy is asked more and more rarely.
-TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
+TEST_F(Downloads, ThatDontComeFailUntilTheyBeginAnew) {
     const struct {
         LocalServer::Answer answer;
-        bool isRefusal;
-    } cases[] = {
-        {{.status = 403}, true},  {{.status = 404}, true},
-        {{.status = 405}, true},  {{.body = "<html>" + std::string(20'000, ' ')}, true},
-        {{.status = 408}, false}, {{.status = 429}, false},
-        {{.status = 407}, false}, {{.status = 500}, false},
-    };
+        bool isRefusal = false;
+    } cases[] = {{{.status = 404}, true},
+                 {{.status = 403}},
+                 {{.status = 429}},
+                 {{.status = 500}},
+                 {{.body = "<html>" + std::string(20'000, ' ')}},
+                 {{.body = original(1006).toStdString(), .ranges = false, .cutAfter = 20'000}}};
     int id = 1001, told = 0;
     const Observation change = Notices::OfflinedCollectionChanged.observe(
         [&](const OfflineChange &now) { told += now.state == OfflineState::Failed; });
     for (const auto &[answer, isRefusal] : cases) {
-        const auto calls = [&] { return service.calls(pathAtService(id)).size(); };
         service.serve(pathAtService(id), answer);
         const auto task = download(id);
-        ASSERT_TRUE(await([&] { return isRefusal ? task->state == Failed : task->tries > 0; }));
-        EXPECT_TRUE(awaitState(id, isRefusal ? OfflineState::Failed : OfflineState::Queued));
-        for (int time = 0; time < 30 * 12; ++time) {
-            clock.advance(5s);
-            ASSERT_TRUE(await([&] { return task->state != Started; }));
-        }
-        EXPECT_EQ(task->state, isRefusal ? Failed : Waiting);
-        EXPECT_GE(calls(), isRefusal ? 1 : 10) << answer.status;
-        EXPECT_LE(calls(), isRefusal ? 2 : 12) << answer.status; // at a fresh address, too
+        const auto begun = RunLoop::now();
+        ASSERT_TRUE(await([&] {
+            clock.advance(1s);
+            return storage().stateOfOnlineSongId(id) == OfflineState::Failed;
+        })) << answer.status;
+        EXPECT_LT(RunLoop::now() - begun, 7min);
+        const auto calls = service.calls(pathAtService(id)).size();
+        EXPECT_GE(calls, isRefusal ? 1 : 6) << answer.status;
+        EXPECT_LE(calls, isRefusal ? 1 : 12) << answer.status;
         service.serve(pathAtService(id), {.body = original(id).toStdString()});
         networkIs(NotReachable);
         networkIs(ReachableViaWiFi);
@@ -362,50 +332,12 @@ TEST_F(Downloads, ThatAreRefusedFailUntilTheyBeginAnew) {
     EXPECT_EQ(told, 0);                             // the user's own show that by themselves
 }
 
-TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
+TEST_F(Downloads, GoOnAtOnceHoweverOftenTheyBreakOff) {
     const QByteArray bytes = testSound().repeated(1 + 800'000 / testSound().size());
-    service.serve(pathAtService(1001), {.body = bytes.toStdString(), .cutAfter = 100'000});
+    service.serve(pathAtService(1001),
+                  {.body = bytes.toStdString(), .headers = {{"ETag", "\"1\""}}, .cutAfter = 20'000});
     download(1001);
     expectStored(1001, bytes);
-
-    // With less than that each time it waits.
-    service.serve(pathAtService(1002), {.body = original(1002).toStdString(), .cutAfter = 20'000});
-    const auto task = download(1002);
-    ASSERT_TRUE(await([&] { return task->tries > 0; }));
-    service.serve(pathAtService(1002), {.body = original(1002).toStdString()});
-    clock.advance(5s);
-    expectStored(1002, original(1002));
-}
-
-// Their bytes come all the time, but the clock runs faster.
-TEST_F(Downloads, ThatDripLetOthersGoOnBesideThem) {
-    const QList<int> slow{1001, 1002, 1003, 1004}, others{1005, 1006};
-    for (const int id : slow) {
-        service.serve(pathAtService(id), {.body = original(id).toStdString(), .drips = 1ms});
-        download(id);
-    }
-    for (const int id : others)
-        download(id);
-    ASSERT_TRUE(awaitLeft(4));
-    const auto later = RunLoop::now() + 30s;
-    ASSERT_TRUE(await([&] {
-        clock.advance(100ms);
-        return RunLoop::now() > later;
-    }));
-    EXPECT_LE(service.calls("/v2/").size(), 8); // the service isn't asked for them again and again
-    for (const int id : others)
-        expectStored(id, original(id));
-    ASSERT_TRUE(await([] {
-        return std::ranges::all_of(queue().getDownloadRequestInfo(User), &RequestInfo::downloadedFileSize);
-    }));
-    queue().pauseQueue(User);
-    for (const int id : slow)
-        service.serve(pathAtService(id), {.body = original(id).toStdString()});
-    queue().resumeQueue(User);
-    for (const int id : slow) {
-        expectStored(id, original(id));
-        EXPECT_TRUE(service.calls(pathAtService(id)).last().headers.contains("range"));
-    }
 }
 
 // Elsewhere what has come may count for nothing.
@@ -721,8 +653,11 @@ TEST_F(Downloads, ThatAreNoWholeSongsLeaveTheOlderCopy) {
         const RequestInfoPtr task = DownloadingMusicRequestInfo::create(file, song(id), {});
         queue().addRequest(task, User);
         queue().startQueue(User);
-        ASSERT_TRUE(await([&] { return task->state == Failed || task->tries > 0; }));
-        EXPECT_TRUE(await([&] { return calls() >= before + 2; })); // it is asked for once more
+        ASSERT_TRUE(await([&] {
+            clock.advance(100ms);
+            return task->state == Failed;
+        }));
+        EXPECT_GE(calls(), before + 2); // it is asked for once more
         queue().stopQueue(User);
         EXPECT_TRUE(await([] { return filesIn().size() == 1; }));
         EXPECT_TRUE(contentsOf(OfflineStorage::localPathWithOnlineSongId(id)) == original(id));
@@ -891,8 +826,8 @@ TEST_F(Downloads, WhoseAddressesNoLongerHoldGoOnAtOnce) {
     }
 }
 
-// All of a list may have left a server that doesn't say so. Nobody waits for it again and again.
-TEST_F(Downloads, ThatHaveLeftASilentServerAreFoundTogether) {
+// All of a list may have left a server that doesn't say so. None waits for it a second time.
+TEST_F(Downloads, ThatHaveLeftASilentServerAreFound) {
     LocalServer silent;
     silent.answerOthers([](const LocalServer::Request &) { return LocalServer::Answer{.silent = true}; });
     for (int id = 1001; id <= 1020; ++id) {
@@ -901,34 +836,10 @@ TEST_F(Downloads, ThatHaveLeftASilentServerAreFoundTogether) {
         queue().addRequest(made, User);
     }
     queue().startQueue(User);
-    for (const std::size_t asked : {1, 2, 3}) {
-        ASSERT_TRUE(silent.waitForRequests(asked));
-        clock.advance(3s);
-    }
-    for (int id = 1001; id <= 1020; ++id) // the clock stands still
+    ASSERT_TRUE(awaitLeft(0));
+    for (int id = 1001; id <= 1020; ++id)
         expectStored(id, original(id));
-}
-
-// Where each answer names another server, a slow one must still get its time.
-TEST_F(Downloads, MoveOnlyOnceBeforeTheyWait) {
-    service.setTrouble(Trouble::Slow, "/files/");
-    int answers = 0;
-    service.serve("/v2/songs/download", [&](stand_in::Call &) {
-        const QString host = ++answers % 2 ? "localhost" : "127.0.0.1";
-        const QString server = service.url().replace("127.0.0.1", host);
-        return stand_in::success(
-            QVariantList{stand_in::songEntry(*stand_in::songWithId(1001), {{"GET", "/"}, server})});
-    });
-    download(1001);
-    clock.advance(3s);
-    ASSERT_TRUE(await([&] { return service.calls("/files/").size() == 2; }));
-    for (int time = 0; time < 4; ++time) {
-        clock.advance(3s);
-        RunLoop::settle();
-    }
-    service.setTrouble(Trouble::None, "/files/");
-    expectStored(1001, original(1001));
-    EXPECT_EQ(answers, 1);
+    EXPECT_LE(silent.requests().size(), 20);
 }
 
 // Each answer of the service names another address, at another server or for a single use.
@@ -982,8 +893,9 @@ TEST_F(Downloads, ThatAreTriedAgainHoldUpNoOthers) {
         return silent.requests().size() == 2;
     }));
     download(1001, Automatic);
-    expectStored(1001, original(1001)); // the clock stands still
-    EXPECT_EQ(waiting->state, Started);
+    ASSERT_TRUE(awaitLeft(1));
+    expectStored(1001, original(1001));
+    EXPECT_LE(silent.requests().size(), 3);
 }
 
 TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
@@ -1070,23 +982,25 @@ TEST_F(Downloads, ReplaceAnOldCopyOnlyWhenTheyAreWhole) {
     EXPECT_TRUE(lists.isMediaItemWithPersistentId(id, *mine));
 }
 
-TEST_F(Downloads, FailWithAMessageOnAFullDisk) {
+// And none is fetched for nothing.
+TEST_F(Downloads, FailTogetherWithAMessageOnAFullDisk) {
     QStringList toasts;
     foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
-    const std::string large(3 << 20, 'x');
-    service.serve(pathAtService(1001), {.body = large});
-    service.serve(pathAtService(1002), {.body = large});
     {
-        const FullDisk disk(2 << 20);
-        download(1001);
-        download(1002);
-        download(1003);
-        expectStored(1003, original(1003));
+        const FullDisk disk(2 << 10);
+        for (const int id : {1001, 1002, 1003})
+            queue().addRequest(task(id), User);
+        queue().startQueue(User);
+        for (const int id : {1001, 1002, 1003})
+            ASSERT_TRUE(awaitState(id, OfflineState::Failed));
     }
-    EXPECT_EQ(queue().requestInfoWithID("1001")->errorCodeForFail(), DownloadFailure::NotWritten);
-    EXPECT_EQ(storage().stateOfOnlineSongId(1002), OfflineState::Failed);
+    EXPECT_EQ(queue().requestInfoWithID("1002")->errorCodeForFail(), DownloadFailure::NotWritten);
+    EXPECT_EQ(service.calls("/files/").size(), 1);
     EXPECT_EQ(toasts.size(), 1);
-    EXPECT_EQ(filesIn().size(), 1);
+    EXPECT_TRUE(await([] { return filesIn().isEmpty(); }));
+    queue().resumeQueue(User);
+    for (const int id : {1001, 1002, 1003})
+        expectStored(id, original(id));
 }
 
 TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {

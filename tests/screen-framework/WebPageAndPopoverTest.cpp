@@ -144,6 +144,7 @@ TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
 TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
     server.answer("/get", {.body = std::string(20000, 'a'),
                            .headers = {{"Content-Type", "audio/mpeg"},
+                                       {"ETag", "\"1\""},
                                        {"Content-Disposition", "attachment; filename=\"Anna-Morning.mp3\""}},
                            .holdAfter = 10000}); // so that it stays among the running ones
     // Meanwhile a part of the page goes about by itself.
@@ -244,7 +245,7 @@ TEST_F(WebPageScreen, ASongThatWasRefusedComesWhenItIsTappedAgainAfterALogIn) {
     server.answer("/Anna-Song.mp3", {.status = 403});
     open("Anna-Song.mp3");
     tapLink();
-    ASSERT_TRUE(until([&] { return !downloads().isEmpty() && !downloads()[0]->isUnderWay(); }));
+    ASSERT_TRUE(until([&] { return !downloads().isEmpty() && downloads()[0]->isMissing(); }));
     server.answer("/Anna-Song.mp3", {.body = {sound.begin(), sound.end()}});
     page->webView().load(QUrl(server.url("/").c_str()));
     waitForLoad();
