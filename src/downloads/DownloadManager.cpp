@@ -188,8 +188,8 @@ void DownloadManager::beginAnew(const RequestInfoPtr &task) {
 
 // For its turn or, as the user is told, the network.
 void DownloadManager::wait(const RequestInfoPtr &task) {
-    const bool hasNetwork = runs_ && Reachability::reaches(QUrl(task->urlString));
-    setDownloadState(task, hasNetwork ? Waiting : PausedForNetwork);
+    const bool hasNetwork = priority_ == NoPriority || Reachability::reaches(QUrl(task->urlString));
+    setDownloadState(task, runs_ && hasNetwork ? Waiting : PausedForNetwork);
 }
 
 void DownloadManager::beginNext() {
@@ -337,8 +337,20 @@ void DownloadManager::archiveToFile() {
     RaSerialization::synchronize();
 }
 
+// One at a time: those of a long list would fill the memory while it changes quickly.
 void DownloadManager::asynToArchiveToFile() {
-    archiveQueue_.async(archiving());
+    isArchiveOld_ = std::exchange(isArchiving_, true);
+    if (isArchiveOld_)
+        return;
+    const Deferred<> archived(weak(this), [this] {
+        isArchiving_ = false;
+        if (isArchiveOld_)
+            asynToArchiveToFile();
+    });
+    archiveQueue_.async([archive = archiving(), archived] {
+        archive();
+        RunLoop::onMain(archived);
+    });
 }
 
 // Once for a batch of changes: it is stored, and what has its turn now begins.

@@ -136,5 +136,5 @@ private:
 
     const DispatchQueue archiveQueue_ = DispatchQueue::serial(QStringLiteral("downloads"));
     Timer archiveTimer_;
-    bool isSettlingDue_ = false;
+    bool isSettlingDue_ = false, isArchiving_ = false, isArchiveOld_ = false;
 };

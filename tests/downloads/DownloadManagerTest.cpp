@@ -226,8 +226,8 @@ TEST_F(Transfer, KeepsWhatHasComeWhileANetworkWantsALogIn) {
 TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     server.answer("/file", [this](const LocalServer::Request &request) -> LocalServer::Answer {
         if (request.headers.contains("range"))
-            return {.body = first, .headers = {{"ETag", "\"1\""}}};
-        return {.body = first, .headers = {{"ETag", "\"1\""}}, .holdAfter = 20000};
+            return {.body = first};
+        return {.body = first, .holdAfter = 20000};
     });
     manager->setMaxConcurrentDownloadTask(3);
     EXPECT_FALSE(manager->addRequest(task(1001)));
@@ -327,7 +327,7 @@ TEST_F(Transfer, TakesOverAtOnceWhatSomebodyReceivesUnlessNothingMayCome) {
 }
 
 TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
-    server.answer("/file", {.body = first, .headers = {{"ETag", "\"1\""}}, .holdAfter = 20000});
+    server.answer("/file", {.body = first, .holdAfter = 20000});
     int changes = 0;
     manager->busyChanged = {Unowned, [&] { ++changes; }};
     manager->start();

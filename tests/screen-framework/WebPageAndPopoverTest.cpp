@@ -144,7 +144,6 @@ TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
 TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
     server.answer("/get", {.body = std::string(20000, 'a'),
                            .headers = {{"Content-Type", "audio/mpeg"},
-                                       {"ETag", "\"1\""},
                                        {"Content-Disposition", "attachment; filename=\"Anna-Morning.mp3\""}},
                            .holdAfter = 10000}); // so that it stays among the running ones
     // Meanwhile a part of the page goes about by itself.
