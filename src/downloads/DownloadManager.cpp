@@ -97,7 +97,9 @@ bool DownloadManager::resumeRequest(const RequestInfo &task) {
 
 void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh) {
     cancelRequest(*task);
-    task->moveTo(fresh);
+    task->urlString = fresh.urlString;
+    task->listedLength = fresh.listedLength;
+    task->incoming = fresh.incoming;
     if (task->tries <= 1) // else it moves each time
         resting_.remove(task);
     wait(task);
@@ -202,8 +204,8 @@ void DownloadManager::beginNext() {
 
 // What somebody receives already can't wait for its turn.
 RequestInfoPtr DownloadManager::nextTask() const {
-    const auto coming = std::ranges::find_if(
-        tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
+    const auto coming =
+        std::ranges::find_if(tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
     if (coming != tasks_.end())
         return *coming;
     if (countComing() >= mostAtOnce_)
@@ -356,7 +358,8 @@ void DownloadManager::asynToArchiveToFile() {
 // Once for a batch of changes: it is stored, and what has its turn now begins.
 void DownloadManager::settleSoon() {
     if (!std::exchange(isSettlingDue_, true))
-        RunLoop::onMain({weak(this), [this] {
+        RunLoop::onMain({weak(this),
+                         [this] {
                              isSettlingDue_ = false;
                              asynToArchiveToFile();
                              beginNext();

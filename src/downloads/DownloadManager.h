@@ -31,8 +31,8 @@ using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 // do. The user, a fresh address, another network or the next start begin it anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
-    // Such a list ends with the program, and somebody waits for it: what doesn't come is asked for twice more,
-    // at once. The others are stored.
+    // Such a list ends with the program, and somebody waits for it: what doesn't come is asked for twice
+    // more, at once. The others are stored.
     static constexpr int NoPriority = -1;
 
     DownloadManager(int priority, const QString &folder);
@@ -126,7 +126,7 @@ private:
         Timer patience;                      // of the others, since something last came of it
     };
     std::map<QString, Transfer> transfers_; // by identity
-    QSet<RequestInfoPtr> resting_;          // they didn't come, and nobody asks for them before the pause ends
+    QSet<RequestInfoPtr> resting_; // they didn't come, and nobody asks for them before the pause ends
     Timer pause_;
     Milliseconds lastCame_{}; // anything new, or was first asked for
     int mostAtOnce_ = 1;

@@ -51,12 +51,6 @@ int RequestInfo::songId() const {
     return static_cast<int>(Values::integer(storedId_));
 }
 
-void RequestInfo::moveTo(const RequestInfo &fresh) {
-    urlString = fresh.urlString;
-    listedLength = fresh.listedLength;
-    incoming = fresh.incoming;
-}
-
 QString RequestInfo::fileName() const {
     if (fileName_.isEmpty())
         fileName_ = safeFileName(makeFileName());

@@ -59,8 +59,6 @@ public:
     [[nodiscard]] QString server() const;
     [[nodiscard]] int songId() const; // at the music service; not above 0 for what comes from elsewhere
 
-    void moveTo(const RequestInfo &fresh); // the same file at another address
-
     // Made when it is first asked for, and kept; empty when there is nothing to make it of. It never leads
     // out of its folder or gets too long, whatever it is made of or set to.
     [[nodiscard]] QString fileName() const;

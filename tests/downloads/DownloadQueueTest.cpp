@@ -729,6 +729,23 @@ TEST_F(Downloads, ThatBreakOffSoonerThanBeforeWaitForABetterLine) {
     }
 }
 
+TEST_F(Downloads, GoOnAfterACrashThoughOthersHadBegunAllTheTime) {
+    service.setTrouble(Trouble::Stalling, "/files/");
+    for (const int id : {1001, 1002, 1003})
+        download(id);
+    for (const int id : {1001, 1002, 1003}) {
+        ASSERT_TRUE(awaitHalf(queue().requestInfoWithID(QString::number(id))));
+        if (id != 1003)
+            clock.advance(8s);
+    }
+    ASSERT_TRUE(RunLoop::settle());
+    letGo();
+    crashAndLaunch();
+    for (const int id : {1001, 1002, 1003})
+        expectStored(id, original(id));
+    EXPECT_TRUE(service.calls(pathAtService(1001)).last().headers.contains("range"));
+}
+
 // The program of the next test, in the home that it is given.
 TEST(KilledProgram, DISABLED_Downloads) {
     Reachability::pretend(ReachableViaWiFi);
@@ -794,6 +811,16 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     }
     EXPECT_THAT(reported, ElementsAre("failed", "success", "failed", "success"));
 
+    // A list that names no address doesn't know what kind of file it is.
+    const int lossless = songWithLossless();
+    OnlineMusicUrlInfoModel unknown;
+    unknown.type = Lossless;
+    queue().addRequest(DownloadingMusicRequestInfo::create(unknown, song(lossless), {}), User);
+    queue().startQueue(User);
+    expectStored(lossless, original(lossless, Lossless));
+    EXPECT_EQ(filesIn().filter("flac").size(), 1);
+    ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(lossless)));
+
     // A quality that is gone: the other has a name and a size of its own.
     const int id = 1020;
     OnlineMusicUrlInfoModel rare;
@@ -855,9 +882,7 @@ TEST_F(Downloads, AreAskedForMoreAndMoreRarelyThoughTheyMoveEachTime) {
     });
     service.serve("/time", LocalServer::Answer{});
     std::atomic answers = 0;
-    const struct {
-        bool isElsewhere, isSilent;
-    } cases[] = {{true, false}, {false, false}, {true, true}};
+    const struct { bool isElsewhere, isSilent; } cases[] = {{true, false}, {false, false}, {true, true}};
     int id = 1001;
     for (const auto &[isElsewhere, staysSilent] : cases) {
         isSilent = staysSilent;
@@ -1001,6 +1026,15 @@ TEST_F(Downloads, FailTogetherWithAMessageOnAFullDisk) {
     queue().resumeQueue(User);
     for (const int id : {1001, 1002, 1003})
         expectStored(id, original(id));
+}
+
+TEST_F(Downloads, WhosePlaceCantBeWrittenFailAlone) {
+    const auto made = task(1001);
+    ASSERT_TRUE(QDir().mkpath(library::downloadDirectory() + '/' + made->fileName() + "tmp/in the way"));
+    for (const int id : {1001, 1002})
+        download(id);
+    expectStored(1002, original(1002));
+    EXPECT_TRUE(awaitState(1001, OfflineState::Failed));
 }
 
 TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {
