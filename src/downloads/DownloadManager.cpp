@@ -17,7 +17,7 @@ namespace {
 constexpr QStringView TemporaryEnding = u"tmp";
 constexpr auto BetweenArchives = std::chrono::seconds(10);
 
-// Until what didn't come is asked for again: for as long as nothing has come yet.
+// Before what didn't come is asked for again: as long as nothing has come already, within these.
 constexpr Milliseconds ShortestPause = std::chrono::seconds(5);
 constexpr Milliseconds LongestPause = std::chrono::minutes(1);
 

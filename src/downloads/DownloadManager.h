@@ -126,9 +126,9 @@ private:
         Timer patience;                      // of the others, since something last came of it
     };
     std::map<QString, Transfer> transfers_; // by identity
-    QSet<RequestInfoPtr> resting_; // they didn't come, and nobody asks for them before the pause ends
+    QSet<RequestInfoPtr> resting_;          // until the pause ends, since they didn't come
     Timer pause_;
-    Milliseconds lastCame_{}; // anything new, or was first asked for
+    Milliseconds lastCame_{}; // when something new last came, or began
     int mostAtOnce_ = 1;
     bool runs_ = false, wasBusy_ = false;
     HttpQueue downloadQueue_{std::numeric_limits<int>::max()}; // whose turn it is was decided before

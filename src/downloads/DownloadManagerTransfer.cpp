@@ -12,8 +12,8 @@ namespace {
 
 constexpr qint64 LeastFile = 10241; // bytes; any song or picture has more
 
-constexpr auto Patience = std::chrono::seconds(8);
-constexpr auto LongestWait = std::chrono::minutes(5);
+constexpr auto Patience = std::chrono::seconds(8);    // with one of which nothing comes
+constexpr auto LongestWait = std::chrono::minutes(5); // for anything to come
 constexpr int MostRetriesAtOnce = 2;
 
 enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
@@ -112,7 +112,7 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
 void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request) {
     setProgress(*task, request.answer().partialSize + request.answer().bytesRead);
     transfers_.at(task->requestInfoID()).patience = patience();
-    if (task->downloadedFileSize > task->doubtedFileSize)
+    if (task->tries == 0 || task->downloadedFileSize > task->doubtedFileSize)
         lastCame_ = RunLoop::now();
     updateDownloadProgress(task);
     beginNext(); // it may be busy again
