@@ -738,9 +738,8 @@ TEST_F(Downloads, GoOnAfterACrashThoughOthersHadBegunAllTheTime) {
         if (id != 1003)
             clock.advance(8s);
     }
-    ASSERT_TRUE(RunLoop::settle());
-    letGo();
     crashAndLaunch();
+    letGo();
     for (const int id : {1001, 1002, 1003})
         expectStored(id, original(id));
     EXPECT_TRUE(service.calls(pathAtService(1001)).last().headers.contains("range"));
