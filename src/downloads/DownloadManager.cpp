@@ -51,6 +51,14 @@ bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
         tasks_, [&](const RequestInfoPtr &task) { return task->fileName() == name; });
 }
 
+bool DownloadManager::isBusy() const {
+    return std::ranges::any_of(
+        transfers_,
+        [this](const auto &entry) {
+            return entry.second.patience.isActive() && requestInfoWithID(entry.first)->tries == 0;
+        });
+}
+
 int DownloadManager::countComing() const {
     return static_cast<int>(std::ranges::count_if(
         transfers_, [](const auto &entry) { return entry.second.patience.isActive(); }));

@@ -47,7 +47,7 @@ public:
     [[nodiscard]] const QList<RequestInfoPtr> &requestInfoArray() const { return tasks_; }
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const;
     [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
-    [[nodiscard]] bool isBusy() const { return countComing() > 0; } // or may come soon
+    [[nodiscard]] bool isBusy() const; // with a file that comes, or may well do so soon
 
     // One task. It begins in its turn, once the list runs.
     bool addRequest(const RequestInfoPtr &task); // false when the list has it already

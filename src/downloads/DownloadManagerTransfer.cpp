@@ -110,9 +110,13 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
 }
 
 void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request) {
+    if (task->state != Receiving) // they tell of an error
+        return;
     setProgress(*task, request.answer().partialSize + request.answer().bytesRead);
     transfers_.at(task->requestInfoID()).patience = patience();
-    if (task->tries == 0 || task->downloadedFileSize > task->doubtedFileSize)
+    if (task->downloadedFileSize > task->doubtedFileSize)
+        task->tries = 0;
+    if (task->tries == 0)
         lastCame_ = RunLoop::now();
     updateDownloadProgress(task);
     beginNext(); // it may be busy again

@@ -8,6 +8,8 @@
 #include "library/synchronization/SongFiles.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "playback/player/PlayerNotices.h"
 
 using enum DownloadPriority;
 
@@ -16,6 +18,7 @@ namespace {
 constexpr DownloadPriority HighestFirst[] = {User, High, Low, Automatic};
 constexpr char UsedPrioritiesKey[] = "ActiveDownloadQueue";
 constexpr char ActivePriorityKey[] = "CurrentActiveQueue";
+constexpr auto BetweenLooksAtSong = std::chrono::seconds(5);
 
 // On any network.
 bool isSwitchedOff(DownloadPriority priority) {
@@ -47,6 +50,7 @@ DownloadQueue::DownloadQueue() {
         observations_.push_back(notice.observe([this] { followNetwork(); }));
     // What runs begins anew there.
     observations_.push_back(Notices::MusicFolderChanged.observe([this] { followNetwork(); }));
+    observations_.push_back(Notices::AuditionIsBuffering.observe([this] { letSongGoFirst(); }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { asynToArchiveToFile(); }));
     observations_.push_back(Notices::WillTerminate.observe([this] { archiveToFile(); }));
 }
@@ -122,12 +126,22 @@ void DownloadQueue::arrange() {
         DownloadManager &list = manager(priority);
         if (isSwitchedOff(priority))
             list.pause();
-        if (running || !canDownloadSong(priority))
+        if (running || isSongFirst_ || !canDownloadSong(priority))
             list.suspend();
         else if (list.start())
             running = priority;
     }
     currentActiveQueue_ = running.value_or(Automatic);
+}
+
+// On a slow line a song that has had to wait has it for itself, for as long as more of it comes.
+void DownloadQueue::letSongGoFirst() {
+    const auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const int before = std::exchange(songPercent_, player.currentBufferPercent());
+    isSongFirst_ = player.isBuffering() && songPercent_ != before;
+    if (isSongFirst_)
+        songLook_ = RunLoop::after(BetweenLooksAtSong, [this] { letSongGoFirst(); });
+    arrange();
 }
 
 bool DownloadQueue::startQueue(Priority priority) {

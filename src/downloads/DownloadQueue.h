@@ -87,12 +87,16 @@ private:
     DownloadManager &manager(Which priority) const;
     bool insertRequest(const RequestInfoPtr &task, Priority priority);
     void arrange();
+    void letSongGoFirst();
     void followNetwork();
     void serialization() const;
 
     std::array<std::shared_ptr<DownloadManager>, 4> managers_;
     QList<Priority> activeDownloadQueue_; // those that were ever used, in that order
     Priority currentActiveQueue_ = Priority::Automatic;
+    bool isSongFirst_ = false; // the one that is heard
+    int songPercent_ = 0;      // of it that had come at the last look
+    Timer songLook_;
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };

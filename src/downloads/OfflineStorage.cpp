@@ -16,7 +16,7 @@ namespace {
 
 // In a task's description: the lists whose offline copy it is for. Titles don't tell lists apart.
 constexpr char ListsKey[] = "OnlineList";
-constexpr auto BetweenDiskWarnings = std::chrono::seconds(30);
+constexpr auto WhileOthersFail = std::chrono::milliseconds(500);
 
 bool isUsersOwn(const RequestInfo &task) {
     return DownloadPriority{task.priority} == DownloadPriority::User;
@@ -221,10 +221,10 @@ void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &)
     if (!isUnwritten && task->songId() > 0 && task->tries == 1)
         return didNotCome(task);
     giveUp(*task);
-    if (isUnwritten && !diskWarning_.isActive()) {
-        diskWarning_ = RunLoop::after(BetweenDiskWarnings, [] {});
-        foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
-    }
+    if (isUnwritten)
+        diskWarning_ = RunLoop::after(WhileOthersFail, [] {
+            foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
+        });
 }
 
 void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {

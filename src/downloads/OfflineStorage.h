@@ -73,7 +73,7 @@ private:
     int lastOfflinedSongId_ = 0;
     QSet<int> songIdsForRequestUrl_; // their address is asked for
     QSet<int> arrivedSongIds_;       // whole, but the library doesn't have them yet
-    Timer diskWarning_;              // runs while the user has just been told
+    Timer diskWarning_;              // once for all that fail together
     DownloadFolder downloadFolder_;
     const std::unique_ptr<DownloadStatistics> statistics_;
     std::vector<Observation> observations_;

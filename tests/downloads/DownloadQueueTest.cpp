@@ -297,9 +297,9 @@ TEST_F(Downloads, ThatDontComeFailUntilTheyBeginAnew) {
         LocalServer::Answer answer;
         bool isRefusal = false;
     } cases[] = {{{.status = 404}, true},
-                 {{.status = 403}},
+                 {{.status = 403, .body = "Forbidden"}},
                  {{.status = 429}},
-                 {{.status = 500}},
+                 {{.status = 500, .body = std::string(20'000, 'x')}},
                  {{.body = "<html>" + std::string(20'000, ' ')}},
                  {{.body = original(1006).toStdString(), .ranges = false, .cutAfter = 20'000}}};
     int id = 1001, told = 0;
@@ -544,6 +544,26 @@ TEST_F(Downloads, StopWhenTheyAreSwitchedOff) {
     ASSERT_TRUE(awaitHalf(running));
     RaSetting::currentSettings().setDownLoadSong(DownloadMode::Off);
     EXPECT_EQ(running->state, Paused);
+}
+
+// For as long as more of it comes.
+TEST_F(Downloads, LeaveASlowLineToTheSongThatIsHeard) {
+    qputenv("ORVAN_AUDIO", "silent");
+    service.setTrouble(Trouble::Stalling, "/files/");
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const auto online = std::make_shared<MediaItem>(song(1002), false);
+    player.setPlayerList(nullptr, {online});
+    player.playMediaItem(online);
+    ASSERT_TRUE(await([&] {
+        clock.advance({});
+        return player.isBuffering() && player.currentBufferPercent() > 0;
+    }));
+    const auto task = download(1001);
+    ASSERT_TRUE(awaitHalf(task));
+    Notices::AuditionIsBuffering.post();
+    EXPECT_EQ(task->state, PausedForNetwork);
+    clock.advance(5s);
+    EXPECT_TRUE(task->isUnderWay());
 }
 
 TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
@@ -917,9 +937,8 @@ TEST_F(Downloads, ThatAreTriedAgainHoldUpNoOthers) {
         return silent.requests().size() == 2;
     }));
     download(1001, Automatic);
-    ASSERT_TRUE(awaitLeft(1));
-    expectStored(1001, original(1001));
-    EXPECT_LE(silent.requests().size(), 3);
+    expectStored(1001, original(1001)); // the clock stands still
+    EXPECT_EQ(waiting->state, Started);
 }
 
 TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
@@ -1015,12 +1034,17 @@ TEST_F(Downloads, FailTogetherWithAMessageOnAFullDisk) {
         for (const int id : {1001, 1002, 1003})
             queue().addRequest(task(id), User);
         queue().startQueue(User);
-        for (const int id : {1001, 1002, 1003})
-            ASSERT_TRUE(awaitState(id, OfflineState::Failed));
+        for (const qsizetype starts : {1, 2}) {
+            for (const int id : {1001, 1002, 1003})
+                ASSERT_TRUE(awaitState(id, OfflineState::Failed));
+            clock.advance(1s);
+            EXPECT_EQ(toasts.size(), starts);
+            EXPECT_EQ(service.calls("/files/").size(), starts);
+            if (starts == 1)
+                queue().resumeQueue(User);
+        }
     }
     EXPECT_EQ(queue().requestInfoWithID("1002")->errorCodeForFail(), DownloadFailure::NotWritten);
-    EXPECT_EQ(service.calls("/files/").size(), 1);
-    EXPECT_EQ(toasts.size(), 1);
     EXPECT_TRUE(await([] { return filesIn().isEmpty(); }));
     queue().resumeQueue(User);
     for (const int id : {1001, 1002, 1003})

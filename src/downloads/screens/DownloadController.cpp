@@ -31,11 +31,9 @@ void DownloadController::viewDidLoad() {
                                   [this](UIGestureRecognizer &press) { longPressed(press); }));
     reloadTableView();
 
-    settings_.push_back(Notices::SettingChangeToDownloadSongAlways.observe([this] {
-        downloadQueue().resumeQueue(DownloadPriority::User);
-        reloadTableView();
-    }));
-    settings_.push_back(Notices::SettingChangeToStopDownloadSong.observe([this] { reloadTableView(); }));
+    for (const auto &setting :
+         {Notices::SettingChangeToDownloadSongAlways, Notices::SettingChangeToStopDownloadSong})
+        settings_.push_back(setting.observe([this] { reloadTableView(); }));
 }
 
 void DownloadController::viewWillAppear(bool animated) {

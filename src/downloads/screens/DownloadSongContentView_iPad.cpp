@@ -35,7 +35,8 @@ void DownloadSongContentView_iPad::setColors(const SkinColors &colors) {
 }
 
 void DownloadSongContentView_iPad::showTask(const RequestInfo &task) {
-    setTitleText(connectString(task.title, task.artist));
+    const QString name = connectString(task.title, task.artist);
+    setTitleText(name.isEmpty() ? task.fileName() : name);
     if (const auto state = static_cast<std::size_t>(task.state); state < std::size(DownloadStateLabels))
         setSubTitleText(Bundle::text(DownloadStateLabels[state]));
     else

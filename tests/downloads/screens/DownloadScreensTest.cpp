@@ -124,6 +124,7 @@ TEST_F(DownloadScreens, AllArePausedAndStartedTogetherOnThePadToo) {
     download(3);
     showTasks();
     chooseForAll("Pause All Task");
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
     for (const auto &task : tasks())
         EXPECT_EQ(task->state, DownloadState::Paused);
     chooseForAll("Start All Task");
