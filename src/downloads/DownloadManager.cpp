@@ -108,15 +108,16 @@ void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo 
     task->urlString = fresh.urlString;
     task->listedLength = fresh.listedLength;
     task->incoming = fresh.incoming;
-    if (task->tries <= 1) // else it moves each time
+    if (!std::exchange(task->hasFreshAddress, true)) // else it moves each time
         resting_.remove(task);
     wait(task);
 }
 
 void DownloadManager::waitForLine(const RequestInfoPtr &task) {
-    task->tries = 0;
     lastCame_ = RunLoop::now();
-    rest(tasks_);
+    auto missing = tasks_;
+    missing.removeIf([](const RequestInfoPtr &other) { return !other->isMissing(); });
+    rest(missing);
     if (task->state == Failed)
         wait(task);
 }
@@ -192,6 +193,7 @@ void DownloadManager::addRequestFirstBecomeActive() {
 
 void DownloadManager::beginAnew(const RequestInfoPtr &task) {
     task->tries = 0;
+    task->hasFreshAddress = false;
     resting_.remove(task);
     wait(task);
 }

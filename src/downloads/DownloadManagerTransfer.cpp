@@ -114,8 +114,10 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
         return;
     setProgress(*task, request.answer().partialSize + request.answer().bytesRead);
     transfers_.at(task->requestInfoID()).patience = patience();
-    if (task->downloadedFileSize > task->doubtedFileSize)
+    if (task->downloadedFileSize > task->doubtedFileSize) {
         task->tries = 0;
+        task->hasFreshAddress = false;
+    }
     if (task->tries == 0)
         lastCame_ = RunLoop::now();
     updateDownloadProgress(task);

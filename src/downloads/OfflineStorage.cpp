@@ -218,7 +218,7 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
 
 void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &) {
     const bool isUnwritten = task->errorCodeForFail() == DownloadFailure::NotWritten;
-    if (!isUnwritten && task->songId() > 0 && task->tries == 1)
+    if (!isUnwritten && task->songId() > 0 && !task->hasFreshAddress)
         return didNotCome(task);
     giveUp(*task);
     if (isUnwritten)

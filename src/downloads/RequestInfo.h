@@ -45,6 +45,7 @@ public:
     qint64 downloadedFileSize = 0;       // with what earlier attempts brought
     qint64 doubtedFileSize = 0;          // the most that has come when it ended but didn't seem whole
     int tries = 0;                       // in vain, since something came of it or it was begun anew
+    bool hasFreshAddress = false;        // since then, too
     QString downProgress;                // "1.50M/3.00M"
     QString mimeType;                    // the file's extension
     QString downloadTaskFrom;            // the title of the list or screen that asked for it

@@ -398,6 +398,24 @@ TEST_F(Downloads, AtDeadAddressesDoNotHoldUpTheOthers) {
     expectStored(1002, original(1002));
 }
 
+TEST_F(Downloads, ThatAreRefusedHoldUpNoOthersWhileTheServiceIsAway) {
+    service.setTrouble(Trouble::Failing, "/v2/");
+    for (int id = 1001; id <= 1020; ++id) {
+        if (id <= 1002)
+            service.serve(pathAtService(id), {.status = 404});
+        queue().addRequest(task(id), User);
+    }
+    queue().startQueue(User);
+    for (int id = 1003; id <= 1020; ++id) // the clock stands still
+        expectStored(id, original(id));
+    EXPECT_NE(storage().stateOfOnlineSongId(1001), OfflineState::Failed);
+    service.setTrouble(Trouble::None, "/v2/");
+    ASSERT_TRUE(await([&] {
+        clock.advance(100ms);
+        return storage().stateOfOnlineSongId(1001) == OfflineState::Failed;
+    }));
+}
+
 TEST_F(Downloads, AtAServerThatIsGoneHoldUpNeitherOthersNorThoseThatHaveMoved) {
     LocalServer silent;
     silent.answerOthers([](const LocalServer::Request &) { return LocalServer::Answer{.silent = true}; });
