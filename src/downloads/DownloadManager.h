@@ -27,8 +27,9 @@ using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 //
 // They come one after the other, in order; while nothing comes of one, another begins beside it, first from
 // elsewhere. What gives no answer, or gets no further, is asked for again after all others and a pause, and
-// fails once nothing has come of any for five minutes. What is refused fails at once, and on a full disk all
-// do. The user, a fresh address, another network or the next start begin it anew.
+// fails once nothing has come of any for five minutes, unless the line is away. What is refused fails at
+// once, and on a full disk all do. The user, a fresh address, another network or the next start begin it
+// anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
     // Such a list ends with the program, and somebody waits for it: what doesn't come is asked for twice
@@ -56,7 +57,7 @@ public:
     void stopRequest(const QString &identity);        // with its partial file
     void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
     void moveRequest(const RequestInfoPtr &task, const RequestInfo &fresh); // it is at that address now
-    void waitForLine(const RequestInfoPtr &task); // nobody answers: it isn't the task's fault
+    void waitForLine(const RequestInfoPtr &task); // the service doesn't answer either: it may be the line
 
     // All tasks.
     bool start();   // whether it is busy then

@@ -134,7 +134,7 @@ void DownloadQueue::arrange() {
     currentActiveQueue_ = running.value_or(Automatic);
 }
 
-// On a slow line a song that has had to wait has it for itself, for as long as more of it comes.
+// For as long as more of it comes.
 void DownloadQueue::letSongGoFirst() {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
     const int before = std::exchange(songPercent_, player.currentBufferPercent());

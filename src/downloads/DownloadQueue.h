@@ -21,8 +21,8 @@ inline constexpr Notice<int> NewDownloadSongCount{u"NewDownloadSongCount"};
 inline constexpr Notice<> NewTaskInDownloadQueue{u"NewTaskInDownloadQueue"};
 } // namespace Notices
 
-// The downloads of songs. It follows the network and the settings by itself, and stores its tasks. Main
-// thread.
+// The downloads of songs. It follows the network and the settings by itself, and stores its tasks. A song
+// that is heard and has had to wait has a slow line for itself. Main thread.
 //     queue.addRequest(DownloadingMusicRequestInfo::create(url, song, title), DownloadPriority::User);
 //     queue.startQueue(DownloadPriority::User);
 class DownloadQueue : public RaBaseSingleton<DownloadQueue> {
@@ -65,7 +65,7 @@ public:
 
     // The song is at a fresh address. What has arrived of the same file is still good.
     void moveTo(const RequestInfoPtr &task, const RequestInfoPtr &fresh);
-    // The service that knows its address doesn't answer either.
+    // The service that knows its address doesn't answer.
     void waitForLine(const RequestInfoPtr &task);
 
     [[nodiscard]] static bool canDownloadSong(Priority priority);
