@@ -20,6 +20,7 @@ constexpr auto BetweenArchives = std::chrono::seconds(10);
 // Before what didn't come is asked for again: as long as nothing has come already, within these.
 constexpr Milliseconds ShortestPause = std::chrono::seconds(5);
 constexpr Milliseconds LongestPause = std::chrono::minutes(1);
+constexpr int EnoughToTell = 3; // that it is the line: then all wait for the end of the pause
 
 } // namespace
 
@@ -40,6 +41,17 @@ DownloadManager::DownloadManager(int priority, const QString &folder) : priority
 void DownloadManager::resetProgressDelegate(const DownloadManagerDelegate *delegate) {
     delegates_.removeIf(
         [&](const DownloadDelegate &held) { return held.expired() || held.lock().get() == delegate; });
+}
+
+void DownloadManager::setMaxConcurrentDownloadTask(int count) {
+    mostAtOnce_ = count;
+    for (const auto all = count == 0 ? tasks_ : QList<RequestInfoPtr>(); const auto &task : all) {
+        const auto transfer = transfers_.find(task->requestInfoID());
+        if (transfer != transfers_.end() && !transfer->second.isTakenOver) {
+            cancelRequest(*task);
+            wait(task);
+        }
+    }
 }
 
 RequestInfoPtr DownloadManager::requestInfoWithID(const QString &identity) const {
@@ -115,9 +127,10 @@ void DownloadManager::moveRequest(const RequestInfoPtr &task, const RequestInfo 
 
 void DownloadManager::waitForLine(const RequestInfoPtr &task) {
     lastCame_ = RunLoop::now();
-    auto missing = tasks_;
-    missing.removeIf([](const RequestInfoPtr &other) { return !other->isMissing(); });
-    rest(missing);
+    auto silent = tasks_;
+    if (resting_.size() < EnoughToTell)
+        silent.removeIf([](const RequestInfoPtr &other) { return !other->isMissing(); });
+    rest(silent);
     if (task->state == Failed)
         wait(task);
 }

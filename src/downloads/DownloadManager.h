@@ -25,11 +25,11 @@ using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 // and takes that place only when it is whole. Its disk may be asleep or far away: nobody waits for it. Tasks
 // are found by their identity, so a copy stands for the task itself. Main thread; held by a shared pointer.
 //
-// They come one after the other, in order; while nothing comes of one, another begins beside it, first from
-// elsewhere. What gives no answer, or gets no further, is asked for again after all others and a pause, and
-// fails once nothing has come of any for five minutes, unless the line is away. What is refused fails at
-// once, and on a full disk all do. The user, a fresh address, another network or the next start begin it
-// anew.
+// They come one after the other, in order; while nothing comes of one, another begins beside it, first one of
+// another server. What gives no answer, or gets no further, is asked for again after all others and a pause,
+// and fails once nothing has come of any for five minutes; while the service is silent, too, it waits. What
+// isn't there fails at once, and on a full disk all do. The user, a fresh address, another network or the
+// next start begin it anew.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
     // Such a list ends with the program, and somebody waits for it: what doesn't come is asked for twice
@@ -41,7 +41,7 @@ public:
     Deferred<> busyChanged;
 
     void setDownloadDirectory(const QString &folder) { folder_ = folder; }
-    void setMaxConcurrentDownloadTask(int count) { mostAtOnce_ = count; }
+    void setMaxConcurrentDownloadTask(int count); // with 0 only what somebody receives already comes
     void setProgressDelegate(const DownloadDelegate &delegate) { delegates_.append(delegate); }
     void resetProgressDelegate(const DownloadManagerDelegate *delegate);
 
@@ -125,6 +125,7 @@ private:
     struct Transfer {
         std::shared_ptr<HttpRequest> writer; // the only one of its file, until that is in its place
         Timer patience;                      // of the others, since something last came of it
+        bool isTakenOver;                    // from somebody else, and may not come again
     };
     std::map<QString, Transfer> transfers_; // by identity
     QSet<RequestInfoPtr> resting_;          // until the pause ends, since they didn't come

@@ -80,7 +80,7 @@ void DownloadManager::begin(const RequestInfoPtr &task) {
 
     if (task->tries == 0)
         lastCame_ = RunLoop::now();
-    transfers_[task->requestInfoID()] = {request, patience()};
+    transfers_[task->requestInfoID()] = {request, patience(), task->incoming != nullptr};
     if (const auto file = std::exchange(task->incoming, nullptr))
         receive(request, file);
     else if (!request->start(downloadQueue_)) // there is no network

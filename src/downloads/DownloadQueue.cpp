@@ -126,7 +126,7 @@ void DownloadQueue::arrange() {
         DownloadManager &list = manager(priority);
         if (isSwitchedOff(priority))
             list.pause();
-        if (running || isSongFirst_ || !canDownloadSong(priority))
+        if (running || !canDownloadSong(priority))
             list.suspend();
         else if (list.start())
             running = priority;
@@ -138,8 +138,10 @@ void DownloadQueue::arrange() {
 void DownloadQueue::letSongGoFirst() {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
     const int before = std::exchange(songPercent_, player.currentBufferPercent());
-    isSongFirst_ = player.isBuffering() && songPercent_ != before;
-    if (isSongFirst_)
+    const bool isFirst = player.isBuffering() && songPercent_ != before;
+    for (const auto &list : managers_)
+        list->setMaxConcurrentDownloadTask(isFirst ? 0 : 1);
+    if (isFirst)
         songLook_ = RunLoop::after(BetweenLooksAtSong, [this] { letSongGoFirst(); });
     arrange();
 }

@@ -94,8 +94,7 @@ private:
     std::array<std::shared_ptr<DownloadManager>, 4> managers_;
     QList<Priority> activeDownloadQueue_; // those that were ever used, in that order
     Priority currentActiveQueue_ = Priority::Automatic;
-    bool isSongFirst_ = false; // the one that is heard
-    int songPercent_ = 0;      // of it that had come at the last look
+    int songPercent_ = 0; // of the one that is heard, at the last look
     Timer songLook_;
     std::vector<Observation> observations_;
     Lifetime lifetime_;

@@ -320,6 +320,9 @@ TEST_F(Transfer, TakesOverAtOnceWhatSomebodyReceivesUnlessNothingMayCome) {
         mayCome ? static_cast<void>(manager->start()) : manager->suspend();
         EXPECT_EQ(arriving->isTaken, mayCome);
         EXPECT_EQ(arriving.use_count() > 1, mayCome);
+        manager->setMaxConcurrentDownloadTask(0);
+        EXPECT_EQ(other->state, mayCome ? Started : PausedForNetwork);
+        EXPECT_EQ(file->state, mayCome ? Waiting : PausedForNetwork);
         clock.advance(std::chrono::seconds(21)); // it stalls
         RunLoop::settle();
         EXPECT_EQ(other->downloadedFileSize, 0);

@@ -579,9 +579,10 @@ TEST_F(Downloads, LeaveASlowLineToTheSongThatIsHeard) {
     const auto task = download(1001);
     ASSERT_TRUE(awaitHalf(task));
     Notices::AuditionIsBuffering.post();
-    EXPECT_EQ(task->state, PausedForNetwork);
+    RunLoop::settle();
+    EXPECT_EQ(task->state, Waiting);
     clock.advance(5s);
-    EXPECT_TRUE(task->isUnderWay());
+    EXPECT_TRUE(await([&] { return task->state == Receiving; }));
 }
 
 TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
