@@ -20,6 +20,7 @@ constexpr auto BetweenArchives = std::chrono::seconds(10);
 // Before what didn't come is asked for again: as long as nothing has come already, within these.
 constexpr Milliseconds ShortestPause = std::chrono::seconds(5);
 constexpr Milliseconds LongestPause = std::chrono::minutes(1);
+constexpr Milliseconds LongestMoment = std::chrono::seconds(20);
 constexpr int EnoughToTell = 3; // that it is the line: then all wait for the end of the pause
 
 } // namespace
@@ -41,17 +42,6 @@ DownloadManager::DownloadManager(int priority, const QString &folder) : priority
 void DownloadManager::resetProgressDelegate(const DownloadManagerDelegate *delegate) {
     delegates_.removeIf(
         [&](const DownloadDelegate &held) { return held.expired() || held.lock().get() == delegate; });
-}
-
-void DownloadManager::setMaxConcurrentDownloadTask(int count) {
-    mostAtOnce_ = count;
-    for (const auto all = count == 0 ? tasks_ : QList<RequestInfoPtr>(); const auto &task : all) {
-        const auto transfer = transfers_.find(task->requestInfoID());
-        if (transfer != transfers_.end() && !transfer->second.isTakenOver) {
-            cancelRequest(*task);
-            wait(task);
-        }
-    }
 }
 
 RequestInfoPtr DownloadManager::requestInfoWithID(const QString &identity) const {
@@ -170,6 +160,18 @@ void DownloadManager::suspend() {
     }
 }
 
+void DownloadManager::giveWay() {
+    const auto self = shared_from_this();
+    rest(tasks_, LongestMoment);
+    for (const auto all = tasks_; const auto &task : all) {
+        const auto transfer = transfers_.find(task->requestInfoID());
+        if (transfer != transfers_.end() && !transfer->second.isTakenOver) {
+            cancelRequest(*task);
+            wait(task);
+        }
+    }
+}
+
 void DownloadManager::pause() {
     const auto self = shared_from_this();
     for (const auto all = tasks_; const auto &task : all) {
@@ -245,13 +247,14 @@ RequestInfoPtr DownloadManager::nextTask() const {
     return next == tasks_.end() || std::get<0>(rank(*next)) ? nullptr : *next;
 }
 
-void DownloadManager::rest(const QList<RequestInfoPtr> &tasks) {
+void DownloadManager::rest(const QList<RequestInfoPtr> &tasks, Milliseconds least) {
     resting_.unite({tasks.begin(), tasks.end()});
     if (!pause_.isActive())
-        pause_ = RunLoop::after(std::clamp(RunLoop::now() - lastCame_, ShortestPause, LongestPause), [this] {
-            resting_.clear();
-            beginNext();
-        });
+        pause_ = RunLoop::after(
+            std::clamp(std::max(RunLoop::now() - lastCame_, least), ShortestPause, LongestPause), [this] {
+                resting_.clear();
+                beginNext();
+            });
 }
 
 void DownloadManager::stop() {

@@ -41,7 +41,7 @@ public:
     Deferred<> busyChanged;
 
     void setDownloadDirectory(const QString &folder) { folder_ = folder; }
-    void setMaxConcurrentDownloadTask(int count); // with 0 only what somebody receives already comes
+    void setMaxConcurrentDownloadTask(int count) { mostAtOnce_ = count; }
     void setProgressDelegate(const DownloadDelegate &delegate) { delegates_.append(delegate); }
     void resetProgressDelegate(const DownloadManagerDelegate *delegate);
 
@@ -62,6 +62,7 @@ public:
     // All tasks.
     bool start();   // whether it is busy then
     void suspend(); // what runs, and what would, waits until the next start
+    void giveWay(); // the same for a moment, but for what somebody else receives: it may not come again
     void pause();
     bool resume();                        // the same as start
     void stop();                          // empties the list
@@ -95,7 +96,7 @@ private:
     void beginNext();
     [[nodiscard]] int countComing() const;
     [[nodiscard]] RequestInfoPtr nextTask() const;
-    void rest(const QList<RequestInfoPtr> &tasks);
+    void rest(const QList<RequestInfoPtr> &tasks, Milliseconds least = {});
 
     // From a task's request to its file: DownloadManagerTransfer.cpp.
     void begin(const RequestInfoPtr &task);
@@ -125,7 +126,7 @@ private:
     struct Transfer {
         std::shared_ptr<HttpRequest> writer; // the only one of its file, until that is in its place
         Timer patience;                      // of the others, since something last came of it
-        bool isTakenOver;                    // from somebody else, and may not come again
+        bool isTakenOver;                    // from somebody who received it
     };
     std::map<QString, Transfer> transfers_; // by identity
     QSet<RequestInfoPtr> resting_;          // until the pause ends, since they didn't come

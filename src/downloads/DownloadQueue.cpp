@@ -8,7 +8,6 @@
 #include "library/synchronization/SongFiles.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
-#include "playback/player/AuMusicPlayer.h"
 #include "playback/player/PlayerNotices.h"
 
 using enum DownloadPriority;
@@ -18,7 +17,6 @@ namespace {
 constexpr DownloadPriority HighestFirst[] = {User, High, Low, Automatic};
 constexpr char UsedPrioritiesKey[] = "ActiveDownloadQueue";
 constexpr char ActivePriorityKey[] = "CurrentActiveQueue";
-constexpr auto BetweenLooksAtSong = std::chrono::seconds(5);
 
 // On any network.
 bool isSwitchedOff(DownloadPriority priority) {
@@ -50,7 +48,10 @@ DownloadQueue::DownloadQueue() {
         observations_.push_back(notice.observe([this] { followNetwork(); }));
     // What runs begins anew there.
     observations_.push_back(Notices::MusicFolderChanged.observe([this] { followNetwork(); }));
-    observations_.push_back(Notices::AuditionIsBuffering.observe([this] { letSongGoFirst(); }));
+    observations_.push_back(Notices::AuditionIsBuffering.observe([this] {
+        for (const auto &list : managers_)
+            list->giveWay();
+    }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { asynToArchiveToFile(); }));
     observations_.push_back(Notices::WillTerminate.observe([this] { archiveToFile(); }));
 }
@@ -132,18 +133,6 @@ void DownloadQueue::arrange() {
             running = priority;
     }
     currentActiveQueue_ = running.value_or(Automatic);
-}
-
-// For as long as more of it comes.
-void DownloadQueue::letSongGoFirst() {
-    const auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const int before = std::exchange(songPercent_, player.currentBufferPercent());
-    const bool isFirst = player.isBuffering() && songPercent_ != before;
-    for (const auto &list : managers_)
-        list->setMaxConcurrentDownloadTask(isFirst ? 0 : 1);
-    if (isFirst)
-        songLook_ = RunLoop::after(BetweenLooksAtSong, [this] { letSongGoFirst(); });
-    arrange();
 }
 
 bool DownloadQueue::startQueue(Priority priority) {

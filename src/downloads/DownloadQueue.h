@@ -21,8 +21,8 @@ inline constexpr Notice<int> NewDownloadSongCount{u"NewDownloadSongCount"};
 inline constexpr Notice<> NewTaskInDownloadQueue{u"NewTaskInDownloadQueue"};
 } // namespace Notices
 
-// The downloads of songs. It follows the network and the settings by itself, and stores its tasks. A song
-// that is heard and has had to wait has a slow line for itself. Main thread.
+// The downloads of songs. It follows the network and the settings by itself, gives way to a song that is
+// heard and runs dry, and stores its tasks. Main thread.
 //     queue.addRequest(DownloadingMusicRequestInfo::create(url, song, title), DownloadPriority::User);
 //     queue.startQueue(DownloadPriority::User);
 class DownloadQueue : public RaBaseSingleton<DownloadQueue> {
@@ -87,15 +87,12 @@ private:
     DownloadManager &manager(Which priority) const;
     bool insertRequest(const RequestInfoPtr &task, Priority priority);
     void arrange();
-    void letSongGoFirst();
     void followNetwork();
     void serialization() const;
 
     std::array<std::shared_ptr<DownloadManager>, 4> managers_;
     QList<Priority> activeDownloadQueue_; // those that were ever used, in that order
     Priority currentActiveQueue_ = Priority::Automatic;
-    int songPercent_ = 0; // of the one that is heard, at the last look
-    Timer songLook_;
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };

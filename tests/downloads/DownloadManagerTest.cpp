@@ -320,7 +320,7 @@ TEST_F(Transfer, TakesOverAtOnceWhatSomebodyReceivesUnlessNothingMayCome) {
         mayCome ? static_cast<void>(manager->start()) : manager->suspend();
         EXPECT_EQ(arriving->isTaken, mayCome);
         EXPECT_EQ(arriving.use_count() > 1, mayCome);
-        manager->setMaxConcurrentDownloadTask(0);
+        manager->giveWay();
         EXPECT_EQ(other->state, mayCome ? Started : PausedForNetwork);
         EXPECT_EQ(file->state, mayCome ? Waiting : PausedForNetwork);
         clock.advance(std::chrono::seconds(21)); // it stalls

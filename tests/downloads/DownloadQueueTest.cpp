@@ -564,25 +564,18 @@ TEST_F(Downloads, StopWhenTheyAreSwitchedOff) {
     EXPECT_EQ(running->state, Paused);
 }
 
-// For as long as more of it comes.
-TEST_F(Downloads, LeaveASlowLineToTheSongThatIsHeard) {
-    qputenv("ORVAN_AUDIO", "silent");
+TEST_F(Downloads, GiveWayToASongThatIsHeardAndRunsDry) {
     service.setTrouble(Trouble::Stalling, "/files/");
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const auto online = std::make_shared<MediaItem>(song(1002), false);
-    player.setPlayerList(nullptr, {online});
-    player.playMediaItem(online);
-    ASSERT_TRUE(await([&] {
-        clock.advance({});
-        return player.isBuffering() && player.currentBufferPercent() > 0;
-    }));
-    const auto task = download(1001);
-    ASSERT_TRUE(awaitHalf(task));
+    const auto own = download(1001);
+    const auto automatic = download(1002, Automatic);
+    ASSERT_TRUE(awaitHalf(own));
     Notices::AuditionIsBuffering.post();
     RunLoop::settle();
-    EXPECT_EQ(task->state, Waiting);
-    clock.advance(5s);
-    EXPECT_TRUE(await([&] { return task->state == Receiving; }));
+    EXPECT_EQ(own->state, Waiting);
+    EXPECT_FALSE(automatic->state == Started || automatic->state == Receiving);
+    letGo();
+    ASSERT_TRUE(awaitLeft(0));
+    expectStored(1001, original(1001));
 }
 
 TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
