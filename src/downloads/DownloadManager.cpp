@@ -20,8 +20,9 @@ constexpr auto BetweenArchives = std::chrono::seconds(10);
 // Before what didn't come is asked for again: as long as nothing has come already, within these.
 constexpr Milliseconds ShortestPause = std::chrono::seconds(5);
 constexpr Milliseconds LongestPause = std::chrono::minutes(1);
-constexpr Milliseconds LongestMoment = std::chrono::seconds(20);
-constexpr int EnoughToTell = 3; // that it is the line: then all wait for the end of the pause
+constexpr int EnoughToTell = 3; // without an answer: then it is the line, and all wait for it
+
+constexpr Milliseconds Moment = std::chrono::seconds(20); // that is left to a song that is heard
 
 } // namespace
 
@@ -54,11 +55,9 @@ bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
 }
 
 bool DownloadManager::isBusy() const {
-    return std::ranges::any_of(
-        transfers_,
-        [this](const auto &entry) {
-            return entry.second.patience.isActive() && requestInfoWithID(entry.first)->tries == 0;
-        });
+    return std::ranges::any_of(transfers_, [this](const auto &entry) {
+        return entry.second.patience.isActive() && requestInfoWithID(entry.first)->tries == 0;
+    });
 }
 
 int DownloadManager::countComing() const {
@@ -162,7 +161,7 @@ void DownloadManager::suspend() {
 
 void DownloadManager::giveWay() {
     const auto self = shared_from_this();
-    rest(tasks_, LongestMoment);
+    rest(tasks_, Moment);
     for (const auto all = tasks_; const auto &task : all) {
         const auto transfer = transfers_.find(task->requestInfoID());
         if (transfer != transfers_.end() && !transfer->second.isTakenOver) {
@@ -229,8 +228,8 @@ void DownloadManager::beginNext() {
 
 // What somebody receives already can't wait for its turn.
 RequestInfoPtr DownloadManager::nextTask() const {
-    const auto coming =
-        std::ranges::find_if(tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
+    const auto coming = std::ranges::find_if(
+        tasks_, [](const RequestInfoPtr &task) { return task->incoming != nullptr; });
     if (coming != tasks_.end())
         return *coming;
     if (countComing() >= mostAtOnce_)
@@ -384,8 +383,7 @@ void DownloadManager::asynToArchiveToFile() {
 // Once for a batch of changes: it is stored, and what has its turn now begins.
 void DownloadManager::settleSoon() {
     if (!std::exchange(isSettlingDue_, true))
-        RunLoop::onMain({weak(this),
-                         [this] {
+        RunLoop::onMain({weak(this), [this] {
                              isSettlingDue_ = false;
                              asynToArchiveToFile();
                              beginNext();
