@@ -24,7 +24,7 @@ void Page::obey(const std::string &order, const Words &words) {
     if (order == "load") {
         navigation_.go(word(0), word(1));
     } else if (order == "stop") {
-        navigation_.stop();
+        webkit_web_view_stop_loading(view_.web());
     } else if (order == "network") {
         view_.setMayUseNetwork(word(0) != "no");
     } else if (order == "rules") {
@@ -62,6 +62,8 @@ void Page::obey(const std::string &order, const Words &words) {
         hand_.leave();
     } else if (order == "answer") {
         questions_.answered(words);
+    } else if (order == "close") {
+        isClosed_ = true;
     }
 }
 
@@ -74,21 +76,15 @@ void Page::connect() {
             page->arrived();
         page->navigation_.loadChanged(event);
     });
-    on(web, "load-failed", this,
-       [](WebKitWebView *, WebKitLoadEvent, char *address, GError *error, Page *page) -> gboolean {
-           page->navigation_.loadFailed(address, error);
-           return TRUE;
-       });
     on(
-        web, "load-failed-with-tls-errors", this,
-        [](WebKitWebView *, char *, GTlsCertificate *, GTlsCertificateFlags, Page *page) -> gboolean {
-            page->view_.say("failed");
+        web, "load-failed", this,
+        [](WebKitWebView *, WebKitLoadEvent, char *, GError *error, Page *page) -> gboolean {
+            const bool isGivenUp =
+                error->domain == WEBKIT_POLICY_ERROR || // for a file, too
+                g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+            if (!isGivenUp)
+                page->view_.say("failed");
             return TRUE;
-        });
-    on(
-        web, "resource-load-started", this,
-        [](WebKitWebView *, WebKitWebResource *resource, WebKitURIRequest *, Page *page) {
-            page->ways_.asks(resource);
         });
     on(
         web, "web-process-terminated", this,
@@ -99,8 +95,8 @@ void Page::connect() {
            Page *page) -> gboolean { return page->navigation_.decide(decision, type); });
     on(
         web, "create", this,
-        [](WebKitWebView *, WebKitNavigationAction *action, Page *page) -> GtkWidget * {
-            return page->navigation_.create(action);
+        [](WebKitWebView *, WebKitNavigationAction *, Page *page) -> GtkWidget * {
+            return page->navigation_.makeWindow();
         });
     on(
         web, "script-dialog", this,
@@ -147,12 +143,10 @@ void Page::hearScript(const std::string &news, const std::string &text) {
         questions_.setSite(text);
     else if (news == "frame")
         fields_.frameMoved(text);
+    else if (news == "doubled")
+        navigation_.beDoubled();
     else if (news == "drawn")
         picture_.showAgain();
-    else if (news == "heard")
-        ways_.heardBy(text);
-    else if (news == "guest")
-        ways_.meetGuest(text);
     else
         view_.say(news, {text});
 }
@@ -160,20 +154,20 @@ void Page::hearScript(const std::string &news, const std::string &text) {
 void Page::arrived() {
     view_.isThere = true;
     questions_.setSite("");
-    hand_.forgetSteps();
+    hand_.forget();
     isAsked_ = false;
     picture_.showAgain();
 }
 
 void Page::ended() {
     questions_.forget();
-    hand_.forgetSteps();
+    hand_.forget();
     isAsked_ = false;
-    navigation_.ended(std::exchange(reason_, {}));
+    view_.isThere = false;
+    view_.say("ended", {std::exchange(reason_, {})});
 }
 
 void Page::look() {
-    navigation_.look();
     picture_.look();
     if (!watch_.noteWork())
         watch_.goOn();
@@ -181,9 +175,7 @@ void Page::look() {
         watch_.stop();
     else
         picture_.drawAgain(); // nothing in it need have changed since somebody saw it
-    reason_ = watch_.faultOf(!isAsked_                  ? PageWatch::Page::Answers
-                             : navigation_.isInTheWay() ? PageWatch::Page::IsInTheWay
-                                                        : PageWatch::Page::IsSilent);
+    reason_ = watch_.faultOf(isAsked_);
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))

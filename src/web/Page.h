@@ -15,13 +15,13 @@ public:
 
     void obey(const std::string &order, const Words &words);
     void look(); // whether it still answers, as it was asked the last time
-    void close() { isClosed_ = true; }
-    [[nodiscard]] bool isOver() const { return isClosed_ && !ways_.isAwaited(); }
+    // A closed page lives on until what was tapped in it has been answered.
+    [[nodiscard]] bool isOver() const { return isClosed_ && !navigation_.isAwaited(); }
 
     [[nodiscard]] bool shows(gconstpointer view) const {
         return view == view_.web() || navigation_.hasWindow(view);
     }
-    [[nodiscard]] gint64 touched() const { return hand_.touched(); } // when the user last did anything to it
+    PageHand &hand() { return hand_; }
     PageNavigation &navigation() { return navigation_; }
     PageFields &fields() { return fields_; }
     PageQuestions &questions() { return questions_; }
@@ -34,12 +34,11 @@ private:
 
     PageView view_;
     PageQuestions questions_{view_};
-    PageWays ways_;
     PageWatch watch_;
     PagePicture picture_{view_};
-    PageHand hand_{view_, questions_, ways_};
-    PageFields fields_{view_, hand_, ways_};
-    PageNavigation navigation_{view_, hand_, ways_, watch_};
+    PageHand hand_{view_, questions_};
+    PageFields fields_{view_, hand_};
+    PageNavigation navigation_{view_, hand_, watch_};
     std::string reason_; // for which it was ended
     bool isClosed_ = false;
     bool isAsked_ = false; // for a sign of life

@@ -9,7 +9,7 @@
 // The text fields of a page: what is typed, composed, copied and pasted, and where the cursor stands.
 class PageFields : PageInput::Listener {
 public:
-    PageFields(PageView &view, PageHand &hand, PageWays &ways);
+    PageFields(PageView &view, PageHand &hand);
     ~PageFields() override;
     PageFields(const PageFields &) = delete;
     PageFields &operator=(const PageFields &) = delete;
@@ -28,7 +28,6 @@ private:
 
     PageView &view_;
     PageHand &hand_;
-    PageWays &ways_;
     const Owned<WebKitInputMethodContext> input_{PageInput::create(*this)};
     std::string copied_; // the last time
     int copies_ = 0, knownCopies_ = 0;

@@ -6,41 +6,16 @@
 #include <fstream>
 #include <utility>
 
-namespace {
-
-std::string headerOf(WebKitURIResponse *response, const char *name) {
-    auto *headers = webkit_uri_response_get_http_headers(response);
-    return textOf(headers ? soup_message_headers_get_one(headers, name) : nullptr);
-}
-
-} // namespace
-
-PageFile::PageFile(std::string number, const std::string &folder)
-    : number_(std::move(number)),
+PageFile::PageFile(std::string page, std::string number, const std::string &folder, WebKitDownload *download)
+    : page_(std::move(page)),
+      number_(std::move(number)),
       link_(folder + "/file" + number_),
-      growingLink_(link_.string() + ".wkdownload") {}
-
-PageFile::~PageFile() {
-    if (!download_)
-        return;
-    g_signal_handlers_disconnect_by_data(download_, this);
-    if (!hasEnded_) // one that has ended brings the engine down
-        webkit_download_cancel(download_);
-    g_object_unref(download_);
-    for (const auto &left : {link_, growingLink_, std::filesystem::path(growingLink_.string() + '~')}) {
-        std::error_code isGone;
-        std::filesystem::remove(left, isGone);
-    }
-}
-
-void PageFile::begin(WebKitDownload *download) {
-    download_ = WEBKIT_DOWNLOAD(g_object_ref(download));
-    on(
-        download, "decide-destination", this,
-        [](WebKitDownload *, char *, PageFile *file) -> gboolean {
-            file->arrive();
-            return TRUE;
-        });
+      growingLink_(link_.string() + ".wkdownload"),
+      download_(WEBKIT_DOWNLOAD(g_object_ref(download))) {
+    on(download, "decide-destination", this, [](WebKitDownload *, char *name, PageFile *file) -> gboolean {
+        file->arrive(name);
+        return TRUE;
+    });
     on(
         download, "failed", this,
         [](WebKitDownload *, GError *error, PageFile *file) {
@@ -51,8 +26,33 @@ void PageFile::begin(WebKitDownload *download) {
     on(download, "finished", this, [](WebKitDownload *, PageFile *file) { file->end("whole"); });
 }
 
-void PageFile::arrive() {
+PageFile::~PageFile() {
+    g_signal_handlers_disconnect_by_data(download_, this);
+    if (!hasEnded_) // one that has ended brings the engine down
+        webkit_download_cancel(download_);
+    g_object_unref(download_);
+    for (const auto &left : {link_, growingLink_, std::filesystem::path(growingLink_.string() + '~')}) {
+        std::error_code isGone;
+        std::filesystem::remove(left, isGone);
+    }
+}
+
+void PageFile::offer(const std::string &address, const char *name, const std::string &type) {
+    constexpr int LongestName = 200;                   // letters
+    const bool isWhole = address.starts_with("data:"); // the file itself
+    char *unique = g_uuid_string_random();
+    tellPlayer({"file", page_, number_, isWhole ? "data:," + std::string(unique) : address,
+                beginningOf(name, LongestName), type});
+    g_free(unique);
+    isOffered_ = true;
+}
+
+void PageFile::arrive(const char *name) {
+    auto *response = webkit_download_get_response(download_);
     hasArrived_ = true;
+    if (!isOffered_)
+        offer(textOf(webkit_uri_response_get_uri(response)), name,
+              textOf(webkit_uri_response_get_mime_type(response)));
     write();
 }
 
@@ -80,7 +80,7 @@ void PageFile::write() {
 }
 
 void PageFile::look() {
-    if (download_ && webkit_download_get_received_data_length(download_) != told_)
+    if (webkit_download_get_received_data_length(download_) != told_)
         tell("comes");
 }
 
@@ -95,13 +95,14 @@ void PageFile::end(const char *news) {
 }
 
 void PageFile::tell(const char *news) {
-    auto *response = download_ ? webkit_download_get_response(download_) : nullptr;
+    auto *response = webkit_download_get_response(download_);
     if (!response)
         return tellPlayer({news, number_});
+    auto *headers = webkit_uri_response_get_http_headers(response);
     told_ = webkit_download_get_received_data_length(download_);
-    const bool isPacked = !headerOf(response, "Content-Encoding").empty(); // only for the way
-    tellPlayer(
-        {news, number_, std::to_string(webkit_uri_response_get_status_code(response)), std::to_string(told_),
-         std::to_string(isPacked ? 0 : webkit_uri_response_get_content_length(response)),
-         isPacked ? "" : headerOf(response, "ETag"), isPacked ? "" : headerOf(response, "Last-Modified")});
+    const bool isPacked = !textOf(headers, "Content-Encoding").empty(); // only for the way
+    tellPlayer({news, number_, std::to_string(webkit_uri_response_get_status_code(response)),
+                std::to_string(told_),
+                std::to_string(isPacked ? 0 : webkit_uri_response_get_content_length(response)),
+                isPacked ? "" : textOf(headers, "ETag"), isPacked ? "" : textOf(headers, "Last-Modified")});
 }

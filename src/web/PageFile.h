@@ -9,26 +9,28 @@
 // ends it earlier gives it up.
 class PageFile {
 public:
-    PageFile(std::string number, const std::string &folder); // for what the engine needs meanwhile
+    PageFile(std::string page, std::string number, const std::string &folder, WebKitDownload *download);
     ~PageFile();
     PageFile(const PageFile &) = delete;
     PageFile &operator=(const PageFile &) = delete;
 
-    void begin(WebKitDownload *download); // the engine has asked for it
-    void arrive();                        // there is an answer
+    // To the player; else once there is an answer.
+    void offer(const std::string &address, const char *name = "", const std::string &type = {});
+    [[nodiscard]] bool isAwaitedBy(const std::string &page) const { return !isOffered_ && page == page_; }
+    [[nodiscard]] bool isForgotten() const { return !isOffered_ && hasEnded_; }
     void writeTo(const std::string &path);
-    void look();                   // how far it has come
-    void lose() { end("broken"); } // with the engine's network
+    void look(); // how far it has come
 
 private:
+    void arrive(const char *name);
     void write();
     void end(const char *news);
     void tell(const char *news);
 
-    const std::string number_;
-    const std::filesystem::path link_, growingLink_;
+    const std::string page_, number_;
+    const std::filesystem::path link_, growingLink_; // for what the engine needs meanwhile
     std::string path_;
-    WebKitDownload *download_ = nullptr;
-    bool hasArrived_ = false, hasEnded_ = false;
+    WebKitDownload *const download_;
+    bool isOffered_ = false, hasArrived_ = false, hasEnded_ = false;
     guint64 told_ = 0; // bytes
 };

@@ -47,8 +47,7 @@ constexpr double ShortestWay = 30; // points
 
 } // namespace
 
-PageHand::PageHand(PageView &view, PageQuestions &questions, PageWays &ways)
-    : view_(view), questions_(questions), ways_(ways) {
+PageHand::PageHand(PageView &view, PageQuestions &questions) : view_(view), questions_(questions) {
     // The player knows which press is long. On a busy page others would seem to be.
     g_object_set(gtk_settings_get_default(), "gtk-long-press-time", G_MAXINT, nullptr);
 }
@@ -63,15 +62,11 @@ void PageHand::add(Step step) {
     takeNext();
 }
 
-void PageHand::addFirst(std::function<void()> step) {
-    steps_.push_front({std::move(step)});
-    takeNext();
-}
-
-void PageHand::forgetSteps() {
+void PageHand::forget() {
     view_.forgetAnswers();
     steps_.clear();
     isTaking_ = false;
+    taps_ = 0;
     tappedAt_ = 0;
 }
 
@@ -81,9 +76,6 @@ void PageHand::takeNext() {
     isTaking_ = true;
     const auto take = [this] {
         isTaking_ = false;
-        const bool isTap = steps_.front().isTap && (steps_.size() == 1 || !steps_[1].isMove);
-        if (isTap && ways_.isUnderWay())
-            return; // it would end that, and what the page asks for now doesn't come
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());
             steps_.pop_front();
@@ -144,28 +136,38 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
              if (isMove && isSpared("ways") && !steps_.empty() && steps_.front().isMove)
                  return; // a slow page that scrolls by itself would take several at once for a fast finger
              const bool isLost = what == "is lost" || isSpared(what);
-             if (what == "taps" && !isLost) {
+             if (what == "taps" && !isLost)
                  setFocus(true);
-                 tap(x, y);
-             }
              sendFinger(isMove   ? GDK_TOUCH_UPDATE
                         : isLost ? GDK_TOUCH_CANCEL // the page hears its end, and nothing comes of it
                                  : GDK_TOUCH_END,
                         time);
          },
-         isMove, what == "begins" || what == "taps"});
+         isMove});
+    if (what == "taps")
+        tap(x, y);
 }
 
 // The second of two asks for nothing new.
 void PageHand::tap(double x, double y) {
     constexpr gint64 LongestPause = G_USEC_PER_SEC / 2;
     constexpr double Reach = 15; // points
-    const auto now = g_get_monotonic_time();
-    if (now - tappedAt_ > LongestPause || std::hypot(x - tapped_.x, y - tapped_.y) > Reach * view_.zoom())
-        ways_.tap();
+    if (g_get_monotonic_time() - tappedAt_ > LongestPause ||
+        std::hypot(x - tapped_.x, y - tapped_.y) > Reach * view_.zoom())
+        addTap();
     tapped_ = {x, y};
-    tappedAt_ = now;
-    addFirst([] {}); // the engine takes more turns to make a click of it
+    add([] {}); // the engine takes more turns to make a click of it
+}
+
+void PageHand::addTap() {
+    constexpr int MostTaps = 5; // that may wait for their files at once
+    taps_ = std::min(hasTap() ? taps_ + 1 : 1, MostTaps);
+    tappedAt_ = g_get_monotonic_time();
+}
+
+bool PageHand::hasTap() const {
+    constexpr gint64 LongestWait = 30 * G_USEC_PER_SEC;
+    return taps_ > 0 && g_get_monotonic_time() - tappedAt_ < LongestWait;
 }
 
 // Upright or aside, a finger keeps to its way until it clearly takes another, as in any browser: who scrolls
@@ -213,13 +215,12 @@ void PageHand::mouse(const std::string &what, double x, double y, int count) {
                         send(event, pointer());
                     },
                     true});
-    add({[=, this] {
-             if (what == "taps")
-                 tap(x, y);
-             click(what == "begins" ? Presses[(std::max(count, 1) - 1) % 3] : GDK_BUTTON_RELEASE, x, y,
-                   GDK_BUTTON_PRIMARY);
-         },
-         false, true});
+    add([=, this] {
+        click(what == "begins" ? Presses[(std::max(count, 1) - 1) % 3] : GDK_BUTTON_RELEASE, x, y,
+              GDK_BUTTON_PRIMARY);
+    });
+    if (what == "taps")
+        tap(x, y);
 }
 
 void PageHand::click(GdkEventType type, double x, double y, unsigned number) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "web/PageQuestions.h"
-#include "web/PageWays.h"
 
 #include <deque>
 
@@ -9,7 +8,7 @@
 // of it comes from real devices.
 class PageHand {
 public:
-    PageHand(PageView &view, PageQuestions &questions, PageWays &ways);
+    PageHand(PageView &view, PageQuestions &questions);
 
     // "begins", "moves", and at its end "taps", "leaves" after a way, or "is lost" to something else. The
     // time is the player's, in ms.
@@ -20,11 +19,13 @@ public:
     void follow(int link); // wherever it has gone meanwhile
     void leave();          // what is typed is for others
 
+    // Each tap is good for one file, for a while.
+    void addTap();
+    [[nodiscard]] bool hasTap() const;
+    bool spendTap() { return taps_ > 0 && taps_--; } // also when the answer has taken longer
+
     void add(std::function<void()> step) { add(Step{std::move(step)}); }
-    void addFirst(std::function<void()> step); // as soon as the page has taken the last one
-    void goOn() { takeNext(); }                // after what is sent off has been answered
-    [[nodiscard]] bool isWaiting() const { return !steps_.empty(); }
-    void forgetSteps(); // they were meant for the former page
+    void forget(); // what was meant for the former page
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something
     [[nodiscard]] gint64 touched() const { return touched_; }
@@ -37,7 +38,7 @@ private:
     };
     struct Step {
         std::function<void()> take;
-        bool isMove = false, isTap = false;
+        bool isMove = false;
     };
 
     void add(Step step);
@@ -53,7 +54,6 @@ private:
 
     PageView &view_;
     PageQuestions &questions_;
-    PageWays &ways_;
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
     bool isDown_ = false; // the finger
@@ -61,7 +61,7 @@ private:
     std::string way_;     // that it has taken there
     Place turn_;
     std::string spared_;
-    Place tapped_{-1, -1}; // the last time
-    gint64 tappedAt_ = 0;
-    gint64 touched_ = 0;
+    int taps_ = 0; // that no file has come of
+    Place tapped_; // the last time
+    gint64 tappedAt_ = 0, touched_ = 0;
 };

@@ -3,59 +3,55 @@
 #include "web/PageHand.h"
 #include "web/PageWatch.h"
 
-#include <deque>
-#include <optional>
 #include <set>
 
-// Where a page goes, and what it takes on its way: the player has said what it may, and gets the files.
+// Where a page goes, and what it takes on its way: the player has said what it may, and gets the files. As in
+// any browser, what hasn't been answered yet gives way to what comes next.
+//
+// Each tap is good for one file: for the page itself, or for the part of it that the user has touched.
 class PageNavigation {
 public:
-    PageNavigation(PageView &view, PageHand &hand, PageWays &ways, PageWatch &watch)
-        : view_(view), hand_(hand), ways_(ways), watch_(watch) {}
+    PageNavigation(PageView &view, PageHand &hand, PageWatch &watch)
+        : view_(view), hand_(hand), watch_(watch) {}
 
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
-    void stop();
-    [[nodiscard]] bool isInTheWay() const { return view_.isThere && !wanted_.empty(); } // of the next page
+    [[nodiscard]] bool isAwaited() const;                           // a file may still come for a tap
     // Whether links lead anywhere, and the endings of songs.
     void setRules(const Words &rules);
 
+    // A guest has brought the site's own page along. From now on nobody knows which of them asks.
+    void beDoubled() { isDoubled_ = true; }
+
     // What the engine says
     void loadChanged(WebKitLoadEvent event);
-    void ended(const std::string &reason); // for which the page was ended
-    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
-    GtkWidget *create(WebKitNavigationAction *action); // a window
-    void look();                                       // now and then
-    void loadFailed(const std::string &address, const GError *error);
-    void loseNetwork(); // with all that was on its way beside the page
-    [[nodiscard]] bool hasWindow(gconstpointer view) const;
-    bool downloadBegan(WebKitDownload *download);                     // false: it isn't the player's yet
-    bool downloadArrived(WebKitDownload *download, const char *name); // false: nobody wants it
-    void downloadFailed(WebKitDownload *download, const GError *error);
+    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow = false);
+    GtkWidget *makeWindow();
+    [[nodiscard]] bool hasWindow(gconstpointer view) const { return view == window_.get(); }
+    bool take(WebKitDownload *download); // false: nobody has asked for it
+    void lose(WebKitDownload *download, const GError *error);
 
 private:
-    using Way = PageWays::Way;
-
-    void load(Way way);
-    void askAgain(Way way);
-    bool staysInPage(WebKitNavigationAction *action) const;
-    bool allow(const std::string &address, std::optional<Way> &way); // else the player hears of it
+    void load(WebKitURIRequest *request);
+    void openHere(WebKitURIRequest *request); // what is meant for another window
+    [[nodiscard]] bool isByPage(WebKitURIRequest *request) const;
+    [[nodiscard]] bool staysInPage(const std::string &next) const;
+    [[nodiscard]] bool isOfSite(const std::string &other) const;
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
-    bool decideOnAnswer(WebKitResponsePolicyDecision *decision, gconstpointer window = nullptr);
-    void openWindow(WebKitNavigationAction *action, bool isLate = false);
-    GtkWidget *makeWindow();
-    bool decideInWindow(WebKitWebView *window, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
-    void lookBeside(Way way); // whether it is a song
-    // To the player, who then knows it by that number.
-    std::string offer(const std::string &address, const char *name = "", const std::string &type = {});
+    // Else the player hears of it.
+    bool mayTake(const std::string &song);
+    bool mayGo(const std::string &next, bool isTapped, bool isLink);
+    bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
 
     PageView &view_;
     PageHand &hand_;
-    PageWays &ways_;
     PageWatch &watch_;
     bool followsLinks_ = true;
     std::set<std::string> songs_; // the endings of their names
-    std::string wanted_;          // an address that the player has asked for, until the engine goes there
-    std::string lastLoad_;        // the player's number for it
-    std::string load_;            // the last one that the engine has gone for
-    std::deque<Owned<GtkWidget>> windows_;
+    std::string load_;            // the player's number for its last one
+    std::string address_;         // of the page
+    std::set<std::string> asked_; // where a file may come from
+    bool isDoubled_ = false;
+    bool isSent_ = false;     // elsewhere, by us
+    int links_ = 0;           // that the user has hit
+    Owned<GtkWidget> window_; // the last one that the page has opened
 };

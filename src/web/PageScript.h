@@ -10,6 +10,9 @@ const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' 
 const site = location.origin.replace(/:\d+$/, '');
 if (self == top && !opener)
     tell('site', site);
+const around = [...location.ancestorOrigins]; // there may be a guest who has brought the site's own page along
+if (around.at(-1) == origin && around.some(other => other != origin))
+    tell('doubled', '');
 let isHeard, isThere, links = [], lastPlace, lastContent, waiting, cost = 0;
 
 // Where the page stands. Its frames tell nothing of that.
@@ -205,17 +208,6 @@ addEventListener('submit', event => {
     field.focus();
     tell('incomplete', site + ' ' + field.validationMessage);
 }, true);
-
-// Which document the user has touched.
-for (const event of ['touchend', 'pointerup', 'keydown'])
-    follows(event, () => tell('heard', origin));
-// Who is a guest in it, and who passes for its host: what a guest has brought along from there, and what is locked
-// into a sandbox, for that names the site it has come from.
-const around = [...location.ancestorOrigins], isLocked = origin == 'null';
-const nearest = around.findIndex(other => isLocked || other != origin);
-if (nearest >= 0)
-    tell('guest', isLocked ? (location.pathname == 'srcdoc' ? around[0] : location.origin)
-                  : around.includes(origin, nearest) ? origin : '');
 
 // Where the text of the frame stands that the user works in, by a point in the picture and in that text.
 let pressed;

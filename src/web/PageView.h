@@ -28,7 +28,8 @@ struct PageEngine {
     WebKitWebContext *context;
     WebKitUserContentFilter *noNetwork; // lets nothing be loaded
     std::string folder;
-    std::map<std::string, std::unique_ptr<PageFile>> files{};
+    std::map<std::string, std::unique_ptr<PageFile>> files{}; // by the player's numbers
+    int lastFile = 0;                                         // pages have those above
 };
 
 // The engine's view of one page, in a window that nobody sees. All that belongs to the page reaches its
@@ -48,7 +49,8 @@ public:
         return webkit_web_view_get_zoom_level(web_);
     } // pixels a unit of scripts
 
-    void say(const std::string &news, Words words = {}) const; // to the player
+    [[nodiscard]] const std::string &number() const { return number_; } // by which the player knows it
+    void say(const std::string &news, Words words = {}) const;          // to the player
     void setMayUseNetwork(bool may);
     [[nodiscard]] bool mayUseNetwork() const { return mayUseNetwork_; }
     // To each page; without a world, among the page's own.

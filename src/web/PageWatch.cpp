@@ -11,8 +11,7 @@
 
 namespace {
 
-constexpr double MostWork = 10; // seconds. Some megabytes of text take half of that until they stand
-constexpr double MostWorkInTheWay = 1;
+constexpr double MostWork = 10;      // seconds. Some megabytes of text take half of that until they stand
 constexpr double UnseenWork = 5;     // to end what it was at
 constexpr double UnseenShare = 0.05; // of one core, from then on
 constexpr std::size_t MostMemory = std::size_t{1} << 30;
@@ -33,21 +32,17 @@ std::vector<pid_t> childrenOf(pid_t parent) {
 }
 
 // However many others the engine has put between it and us.
-pid_t find(std::string_view name, const std::vector<pid_t> &among) {
+pid_t findPage(const std::vector<pid_t> &among) {
     for (const auto process : among) {
         std::ifstream file(entryOf(process) / "comm");
         std::string found;
         std::getline(file, found);
-        if (found.starts_with(name))
+        if (found.starts_with("WebKitWebProc"))
             return process;
-        if (const auto below = find(name, childrenOf(process)))
+        if (const auto below = findPage(childrenOf(process)))
             return below;
     }
     return 0;
-}
-
-pid_t findPage(const std::vector<pid_t> &among) {
-    return find("WebKitWebProc", among);
 }
 
 // Of a process with all its threads, or of one of them.
@@ -82,22 +77,17 @@ void PageWatch::start(const std::function<void()> &page) {
     }
 }
 
-std::string PageWatch::faultOf(Page page) {
+std::string PageWatch::faultOf(bool isSilent) {
     const auto process = findPage(started_);
     if (!process)
         return "";
     // The thread that runs the scripts and lays the page out.
     const double work = workOf(entryOf(process) / "task" / std::to_string(process));
-    if (page == Page::Answers)
+    if (!isSilent)
         workBefore_ = work;
-    if (work - workBefore_ > (page == Page::IsInTheWay ? MostWorkInTheWay : MostWork))
+    if (work - workBefore_ > MostWork)
         return "silent";
     return memoryOf(process) > MostMemory ? "greedy" : "";
-}
-
-bool PageWatch::noteNetwork() {
-    const auto former = std::exchange(network_, find("WebKitNetwork", childrenOf(getpid())));
-    return !former || former == network_;
 }
 
 bool PageWatch::noteWork() {

@@ -10,13 +10,10 @@
 // machine busy.
 class PageWatch {
 public:
-    enum class Page { Answers, IsSilent, IsInTheWay }; // of another that the user wants to see
-
-    void start(const std::function<void()> &page); // with that the engine may start the page's process
-    [[nodiscard]] std::string faultOf(Page page);  // empty for one that may go on
+    void start(const std::function<void()> &page);    // with that the engine may start the page's process
+    [[nodiscard]] std::string faultOf(bool isSilent); // empty for a page that may go on
 
     void seen() { isSeen_ = true; }
-    bool noteNetwork(); // false: what loads for all pages has ended, with all that it was at
 
     bool noteWork(); // true: with all its workers it does more than what nobody sees may do
     void stop();
@@ -28,5 +25,4 @@ private:
     bool isSeen_ = true;    // since the last look
     double seenAt_ = 0, workWhenSeen_ = 0;
     pid_t stopped_ = 0;
-    pid_t network_ = 0;
 };

@@ -7,6 +7,10 @@ std::string textOf(const char *text) {
     return text ? text : "";
 }
 
+std::string textOf(SoupMessageHeaders *headers, const char *name) {
+    return textOf(headers ? soup_message_headers_get_one(headers, name) : nullptr);
+}
+
 std::string beginningOf(const char *text, int letters) {
     const char *end = text ? text : "";
     while (*end && letters-- > 0)

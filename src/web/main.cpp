@@ -31,7 +31,7 @@ auto *const CopyPlace = reinterpret_cast<GtkSelectionData *>(&copied);
 
 void tellCopied() {
     const auto page =
-        std::ranges::max_element(pages, {}, [](const auto &one) { return one.second->touched(); });
+        std::ranges::max_element(pages, {}, [](const auto &one) { return one.second->hand().touched(); });
     if (!copied.empty() && page != pages.end())
         page->second->fields().copied(std::exchange(copied, {}));
 }
@@ -59,26 +59,23 @@ void showNoWindows() {
         GTK_WIDGET_CLASS(g_type_class_ref(type))->show = [](GtkWidget *) {};
 }
 
-// The engine would store it by itself, in place of whatever has its name.
-gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
-    if (auto *page = pageOf(webkit_download_get_web_view(download)))
-        if (page->navigation().downloadArrived(download, name))
-            return TRUE;
+// Before its server has answered, 2.52 may lose all else that is on its way.
+gboolean refuseFile(WebKitDownload *download, const char *, gpointer) {
     webkit_download_cancel(download);
     return TRUE;
 }
 
 void loseDownload(WebKitDownload *download, const GError *error, gpointer) {
     if (auto *page = pageOf(webkit_download_get_web_view(download)))
-        page->navigation().downloadFailed(download, error);
+        page->navigation().lose(download, error);
 }
 
 void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
     auto *page = pageOf(webkit_download_get_web_view(download));
-    if (page && page->navigation().downloadBegan(download))
-        return;
-    g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
-    g_signal_connect(download, "failed", G_CALLBACK(loseDownload), nullptr);
+    if (page && page->navigation().take(download))
+        g_signal_connect(download, "failed", G_CALLBACK(loseDownload), nullptr);
+    else
+        g_signal_connect(download, "decide-destination", G_CALLBACK(refuseFile), nullptr);
 }
 
 WebKitWebContext *makeContext(const PageStorage &storage) {
@@ -113,18 +110,6 @@ WebKitUserContentFilter *makeFilter(const PageStorage &storage) {
     return result.filter;
 }
 
-// A closed page lives on until what was tapped in it has been answered.
-void endPages() {
-    std::erase_if(
-        pages,
-        [](const auto &one) {
-            const bool isOver = one.second->isOver();
-            if (isOver)
-                tellPlayer({"closed", one.first});
-            return isOver;
-        });
-}
-
 void obey(const std::string &line, PageEngine &engine) {
     auto words = wordsOf(line);
     if (words.size() < 2)
@@ -136,11 +121,7 @@ void obey(const std::string &line, PageEngine &engine) {
         return file == engine.files.end() ? tellPlayer({"broken", number})
                                           : file->second->writeTo(words.at(0));
     }
-    if (order == "close") {
-        if (const auto page = pages.find(number); page != pages.end()) {
-            page->second->close();
-            return endPages();
-        }
+    if (order == "close" && !pages.contains(number)) {
         engine.files.erase(number);
         return tellPlayer({"closed", number});
     }
@@ -163,25 +144,19 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
     return G_SOURCE_REMOVE;
 }
 
-// Now and then the engine loses all that is on its way, as 2.52 does when a page gives up a request.
-void watchNetwork(PageEngine &engine) {
-    static PageWatch watch;
-    if (watch.noteNetwork())
-        return;
-    for (const auto &[number, file] : engine.files)
-        file->lose();
-    for (const auto &[number, page] : pages)
-        page->navigation().loseNetwork();
-}
-
 gboolean watchPages(gpointer data) {
     auto &engine = *static_cast<PageEngine *>(data);
-    watchNetwork(engine);
+    std::erase_if(engine.files, [](const auto &one) { return one.second->isForgotten(); });
     for (const auto &[number, file] : engine.files)
         file->look();
     for (const auto &[number, page] : pages)
         page->look();
-    endPages();
+    std::erase_if(pages, [](const auto &one) {
+        const bool isOver = one.second->isOver();
+        if (isOver)
+            tellPlayer({"closed", one.first});
+        return isOver;
+    });
     return G_SOURCE_CONTINUE;
 }
 

@@ -94,14 +94,14 @@ protected:
         return until([&] { return hand.picture().pixelColor(at.toPoint()) == color; });
     }
 
-    // Of the page, or of the engine's others, somewhere below one that this program has started; null while
-    // there is none.
-    static QString process(const QString &name = "WebKitWebProc", const QString &parent = "self") {
+    // Of the page, somewhere below one that this program has started; null while there is none.
+    static QString process(const QString &parent = "self") {
         QDirIterator threads("/proc/" + parent + "/task", QDir::Dirs | QDir::NoDotAndDotDot);
         while (threads.hasNext())
             for (const auto &child : textOf(threads.next() + "/children").split(u' ', Qt::SkipEmptyParts))
-                if (const auto found =
-                        textOf("/proc/" + child + "/comm").startsWith(name) ? child : process(name, child);
+                if (const auto found = textOf("/proc/" + child + "/comm").startsWith(u"WebKitWebProc")
+                                           ? child
+                                           : process(child);
                     !found.isNull())
                     return found;
         return {};
@@ -384,64 +384,29 @@ TEST_F(WebViews, ASongIsNamedByItsServerElseByItsAddressAndType) {
         }
 }
 
-// The last tap leads to another page.
-struct SlowSongs : WebViews {
-    void tapAll();
-    void arrive();
-};
-
-void SlowSongs::tapAll() {
+// A browser asks for them at once, and beside the page. The last tap leads to another one.
+TEST_F(WebViews, SongsThatLinksNameArriveHoweverSlowTheyAreAndThoughThePageGoesOn) {
     const std::string links[] = {
-        "<a download href=song0>song</a>",
-        "<a download href=on>song</a>", // to another server
-        "<a href=song2>song</a>", "<a onclick=\"window.open('song3')\">song</a>",
-        "<a download href=song4 onclick=\"setTimeout(() => location = 'thanks', 500)\">song</a>"};
+        "<a href=0.mp3>song</a>", "<a href=1.mp3 target=_blank>song</a>",
+        "<a onclick=\"window.open('2.mp3')\">song</a>", "<a download=3.mp3 href=3>song</a>",
+        "<a download=4.mp3 href=4 onclick=\"setTimeout(() => location = 'thanks', 500)\">song</a>"};
     std::string rows = "<style>body { margin: 0 } a { display: block; height: 40px }</style>";
     for (int row = 0; const auto &link : links) {
         rows += link;
-        server.answer("/song" + std::to_string(row), song(std::to_string(row) + ".mp3", true));
+        const auto name = std::to_string(row) + ".mp3";
+        server.answer('/' + (row < 3 ? name : std::to_string(row)), song(name, true));
         ++row;
     }
-    server.answer("/on", {.status = 302, .headers = {{"Location", elsewhere("song1")}}});
     page("/", rows);
     page("/thanks", "thanks");
+    web->setFileEndings({"mp3"});
     load("/");
-    for (int row = 0; row < 4; ++row) {
-        hand.tap({20, 60.0 + 40 * row});
-        ASSERT_TRUE(until([&] { return hasAsked("/song" + std::to_string(row)); })) << row;
-    }
-    hand.tap({20, 220});
+    for (const double row : {60, 100, 140, 180, 220})
+        hand.tap({20, row});
     ASSERT_TRUE(until([&] { return web->url().path() == "/thanks"; }));
-}
-
-void SlowSongs::arrive() {
     server.release();
     EXPECT_TRUE(until([&] { return log->files.size() == 5; }));
     EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3", "3.mp3", "4.mp3"));
-}
-
-TEST_F(SlowSongs, ArriveWhileThePageGoesOn) {
-    tapAll();
-    arrive();
-}
-
-TEST_F(SlowSongs, AreAskedForAgainWhenTheEngineHasLostThem) {
-    tapAll();
-    ASSERT_EQ(kill(process("WebKitNetwork").toInt(), SIGKILL), 0);
-    arrive();
-}
-
-TEST_F(WebViews, APageThatTheEngineHasLostArrivesAllTheSame) {
-    page("/", "<a href=next>next</a>");
-    server.answer("/next",
-                  {.body = "the next one", .headers = {{"Content-Type", "text/html"}}, .silent = true});
-    load("/");
-    hand.tap(FirstWord);
-    ASSERT_TRUE(until([&] { return hasAsked("/next"); }));
-    ASSERT_EQ(kill(process("WebKitNetwork").toInt(), SIGKILL), 0);
-    server.release();
-    EXPECT_TRUE(comesToRead("the next one"));
-    EXPECT_THAT(log->ends, testing::Not(testing::Contains("failed")));
 }
 
 // By then the engine knows of no tap any more.
@@ -468,48 +433,6 @@ TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
     }
 }
 
-// The engine forgets what the player answers when the user has already gone for something else.
-TEST_F(WebViews, SongsTappedOneAfterTheOtherArriveHoweverBusyThePlayerIs) {
-    server.answer("/on", {.status = 302, .headers = {{"Location", elsewhere("song0")}}});
-    for (const std::string number : {"0", "1", "2"})
-        server.answer("/song" + number, song(number + ".mp3"));
-    page("/",
-         "<style>body { margin: 0 } a { display: block; height: 40px }</style><a download href=on>song</a>"
-         "<a onclick=\"window.open('song1')\">song</a>"
-         "<a href=song2 onclick=\"setTimeout(() => fetch('tapped'))\">song</a>");
-    for (const bool isBusy : {true, false}) {
-        load("/");
-        log->files.clear();
-        const auto asked = server.requests().size();
-        for (const double row : {60, 100, 140})
-            hand.tap({20, row});
-        if (isBusy) {
-            QCoreApplication::processEvents();              // now the page hears of them
-            ASSERT_TRUE(server.waitForRequests(asked + 1)); // and meanwhile it answers nothing
-        }
-        EXPECT_TRUE(until([&] { return log->files.size() == 3; }));
-        EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3")) << isBusy;
-    }
-}
-
-// The engine would end what the page still asks for when it goes anywhere.
-TEST_F(WebViews, ASongForWhichThePageAsksItsServerComesThoughTheNextTapIsFaster) {
-    server.answer("/where", {.body = "song0", .holdAfter = 1});
-    for (const std::string number : {"0", "1"})
-        server.answer("/song" + number, song(number + ".mp3"));
-    page("/", "<style>body { margin: 0 } a { display: block; height: 40px }</style>"
-              "<a onclick=\"fetch('where').then(all => all.text()).then(song => location = song)\">song</a>"
-              "<a onclick=\"location = 'song1'\">song</a>");
-    load("/");
-    hand.tap({20, 60});
-    ASSERT_TRUE(until([&] { return hasAsked("/where"); }));
-    hand.tap({20, 100});
-    ASSERT_TRUE(until([&] { return log->files.size() == 1; }));
-    server.release();
-    EXPECT_TRUE(until([&] { return log->files.size() == 2; }));
-    EXPECT_THAT(log->files, ElementsAre("1.mp3", "0.mp3"));
-}
-
 TEST_F(WebViews, OfTwoLinksTheLastIsFollowedHoweverSlowTheFirstIs) {
     server.answer("/wrong", {.body = "wrong", .headers = {{"Content-Type", "text/html"}}, .silent = true});
     page("/right", "right");
@@ -519,7 +442,7 @@ TEST_F(WebViews, OfTwoLinksTheLastIsFollowedHoweverSlowTheFirstIs) {
     hand.tap({20, 60});
     ASSERT_TRUE(until([&] { return hasAsked("/wrong"); }));
     hand.tap({20, 100});
-    QCoreApplication::processEvents(); // now the page hears of it
+    ASSERT_TRUE(until([&] { return hasAsked("/right"); }));
     server.release();
     EXPECT_TRUE(until([&] { return web->url().path() == "/right"; }));
 }
