@@ -49,7 +49,6 @@ void PageFile::offer(const std::string &address, const char *name, const std::st
 
 void PageFile::arrive(const char *name) {
     auto *response = webkit_download_get_response(download_);
-    hasArrived_ = true;
     if (!isOffered_)
         offer(textOf(webkit_uri_response_get_uri(response)), name,
               textOf(webkit_uri_response_get_mime_type(response)));
@@ -64,7 +63,7 @@ void PageFile::writeTo(const std::string &path) {
 // The engine would give the growing file another name, and take it away when the line breaks. So it gets a
 // link to the player's.
 void PageFile::write() {
-    if (!hasArrived_ || path_.empty())
+    if (!webkit_download_get_response(download_) || path_.empty())
         return;
     std::error_code failed; // then the engine tells
     std::filesystem::create_directories(std::filesystem::path(path_).parent_path(), failed);

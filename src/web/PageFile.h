@@ -31,6 +31,6 @@ private:
     const std::filesystem::path link_, growingLink_; // for what the engine needs meanwhile
     std::string path_;
     WebKitDownload *const download_;
-    bool isOffered_ = false, hasArrived_ = false, hasEnded_ = false;
+    bool isOffered_ = false, hasEnded_ = false;
     guint64 told_ = 0; // bytes
 };

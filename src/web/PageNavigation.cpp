@@ -46,7 +46,6 @@ void PageNavigation::go(const std::string &address, const std::string &number) {
 }
 
 void PageNavigation::load(WebKitURIRequest *request) {
-    isSent_ = true;
     watch_.start([&] { webkit_web_view_load_request(view_.web(), request); });
 }
 
@@ -174,15 +173,13 @@ GtkWidget *PageNavigation::makeWindow() {
 bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
     auto *request = webkit_response_policy_decision_get_request(decision);
     const auto next = addressOf(request);
-    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(decision),
-               isSent = isPage && std::exchange(isSent_, false);
     if (webkit_response_policy_decision_is_mime_type_supported(decision) &&
         !isFile(webkit_response_policy_decision_get_response(decision))) {
         asked_.erase(next);
         return false;
     }
-    if (isSent || (isPage && referrerOf(request).empty())) // the engine lets no guest go there
-        asked_.insert(next);
+    if (webkit_response_policy_decision_is_main_frame_main_resource(decision) && referrerOf(request).empty())
+        asked_.insert(next); // by the page, or by us: the engine lets no guest take it elsewhere
     webkit_policy_decision_download(WEBKIT_POLICY_DECISION(decision));
     return true;
 }

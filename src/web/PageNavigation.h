@@ -51,7 +51,6 @@ private:
     std::string address_;         // of the page
     std::set<std::string> asked_; // where a file may come from
     bool isDoubled_ = false;
-    bool isSent_ = false;     // elsewhere, by us
     int links_ = 0;           // that the user has hit
     Owned<GtkWidget> window_; // the last one that the page has opened
 };
