@@ -169,11 +169,14 @@ TEST_F(WebViews, ReadsNoLocalFile) {
 }
 
 TEST_F(WebViews, ALinkThatAsksForANewWindowOpensInTheSameOne) {
-    page("/", "<a href=next target=_blank>next</a>");
     page("/next", "the next one");
-    load("/");
-    afterLoad([&] { hand.tap(FirstWord); });
-    EXPECT_TRUE(comesToRead("the next one"));
+    for (const std::string link : {"href=next target=_blank", "href='#' onclick=\"window.open('next')\""}) {
+        page("/", "<a " + link + ">next</a>");
+        load("/");
+        afterLoad([&] { hand.tap(FirstWord); });
+        EXPECT_TRUE(comesToRead("the next one")) << link;
+        hand.wait(1000); // or the next tap would be the second of two
+    }
 }
 
 TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
@@ -387,8 +390,9 @@ TEST_F(WebViews, ASongIsNamedByItsServerElseByItsAddressAndType) {
 // A browser asks for them at once, and beside the page. The last tap leads to another one.
 TEST_F(WebViews, SongsThatLinksNameArriveHoweverSlowTheyAreAndThoughThePageGoesOn) {
     const std::string links[] = {
-        "<a href=0.mp3>song</a>", "<a href=1.mp3 target=_blank>song</a>",
-        "<a onclick=\"window.open('2.mp3')\">song</a>", "<a download=3.mp3 href=3>song</a>",
+        "<a href=0.mp3 onclick=\"window.open('advertisement')\">song</a>",
+        "<a href=1.mp3 target=_blank>song</a>", "<a onclick=\"window.open('2.mp3')\">song</a>",
+        "<a download=3.mp3 href=3>song</a>",
         "<a download=4.mp3 href=4 onclick=\"setTimeout(() => location = 'thanks', 500)\">song</a>"};
     std::string rows = "<style>body { margin: 0 } a { display: block; height: 40px }</style>";
     for (int row = 0; const auto &link : links) {
@@ -415,7 +419,9 @@ TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
         "const take = href => Object.assign(document.createElement('a'), {href, download: ''})"
         ".click(); const later = work => setTimeout(work, 1500);";
     const std::string scripts[] = {
-        "fetch('/').then(() => take('song'))", "later(() => location = 'song')",
+        "fetch('/').then(() => take('song'))",
+        "fetch('/').then(() => take('" + elsewhere("song") + "'))",
+        "later(() => location = 'song')",
         "later(() => document.body.appendChild(document.createElement('iframe')).src = '" +
             elsewhere("song") + "')",
         "const opened = window.open(); later(() => opened.location = 'song')",
