@@ -15,8 +15,10 @@ public:
 
     void obey(const std::string &order, const Words &words);
     void look(); // whether it still answers, as it was asked the last time
-    // A closed page lives on until what was tapped in it has been answered.
-    [[nodiscard]] bool isOver() const { return isClosed_ && !navigation_.isAwaited(); }
+    // A closed page lives on until what was tapped in it has been answered, unless it keeps the machine busy.
+    [[nodiscard]] bool isOver() const {
+        return isClosed_ && (watch_.isStopped() || !(hand_.isWaiting() || navigation_.isAwaited()));
+    }
 
     [[nodiscard]] bool shows(gconstpointer view) const {
         return view == view_.web() || navigation_.hasWindow(view);

@@ -20,12 +20,13 @@ PageFields::~PageFields() {
 
 void PageFields::press(unsigned key, unsigned modifiers) {
     constexpr guint Taps[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
-    if (std::ranges::count(Taps, key) && !(cursor_ && key == GDK_KEY_space))
-        hand_.addTap();
     for (const auto type : {GDK_KEY_PRESS, GDK_KEY_RELEASE})
         hand_.add([=, this] {
-            if (type == GDK_KEY_PRESS)
+            if (type == GDK_KEY_PRESS) {
                 hand_.touch();
+                if (std::ranges::count(Taps, key) && !(cursor_ && key == GDK_KEY_space))
+                    hand_.addTap();
+            }
             auto *display = gdk_display_get_default();
             GdkKeymapKey *keys = nullptr;
             int count = 0;

@@ -136,16 +136,16 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
              if (isMove && isSpared("ways") && !steps_.empty() && steps_.front().isMove)
                  return; // a slow page that scrolls by itself would take several at once for a fast finger
              const bool isLost = what == "is lost" || isSpared(what);
-             if (what == "taps" && !isLost)
+             if (what == "taps" && !isLost) {
                  setFocus(true);
+                 tap(x, y);
+             }
              sendFinger(isMove   ? GDK_TOUCH_UPDATE
                         : isLost ? GDK_TOUCH_CANCEL // the page hears its end, and nothing comes of it
                                  : GDK_TOUCH_END,
                         time);
          },
          isMove});
-    if (what == "taps")
-        tap(x, y);
 }
 
 // The second of two asks for nothing new.
@@ -156,7 +156,7 @@ void PageHand::tap(double x, double y) {
         std::hypot(x - tapped_.x, y - tapped_.y) > Reach * view_.zoom())
         addTap();
     tapped_ = {x, y};
-    add([] {}); // the engine takes more turns to make a click of it
+    steps_.push_front({[] {}}); // the engine takes more turns to make a click of it
 }
 
 void PageHand::addTap() {
@@ -216,11 +216,11 @@ void PageHand::mouse(const std::string &what, double x, double y, int count) {
                     },
                     true});
     add([=, this] {
+        if (what == "taps")
+            tap(x, y);
         click(what == "begins" ? Presses[(std::max(count, 1) - 1) % 3] : GDK_BUTTON_RELEASE, x, y,
               GDK_BUTTON_PRIMARY);
     });
-    if (what == "taps")
-        tap(x, y);
 }
 
 void PageHand::click(GdkEventType type, double x, double y, unsigned number) {

@@ -25,6 +25,7 @@ public:
     bool spendTap() { return taps_ > 0 && taps_--; } // also when the answer has taken longer
 
     void add(std::function<void()> step) { add(Step{std::move(step)}); }
+    [[nodiscard]] bool isWaiting() const { return !steps_.empty(); }
     void forget(); // what was meant for the former page
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something

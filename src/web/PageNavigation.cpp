@@ -74,11 +74,6 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     }
 }
 
-bool PageNavigation::isOfSite(const std::string &other) const {
-    const auto site = siteNameOf(other);
-    return !isDoubled_ && !site.empty() && site == siteNameOf(address_);
-}
-
 bool PageNavigation::isNamedSong(const std::string &address) const {
     const auto path = address.substr(0, address.find_first_of("?#"));
     const auto name = path.substr(path.rfind('/') + 1), server = path.substr(0, path.rfind('/'));
@@ -95,11 +90,10 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     auto *request = webkit_navigation_action_get_request(action);
     const auto next = addressOf(request);
-    const auto kind = webkit_navigation_action_get_navigation_type(action);
     const bool isTapped = webkit_navigation_action_is_user_gesture(action),
-               isLink = isTapped && kind == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED,
-               isAsked = isTapped || (kind != WEBKIT_NAVIGATION_TYPE_RELOAD && isByPage(request)),
-               isSong = isAsked && isNamedSong(next),
+               isLink = isTapped && webkit_navigation_action_get_navigation_type(action) ==
+                                        WEBKIT_NAVIGATION_TYPE_LINK_CLICKED,
+               isAsked = isTapped || (isAwaited() && isByPage(action)), isSong = isAsked && isNamedSong(next),
                isBeside = isInWindow || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (isAsked)
         asked_.insert(next);
@@ -121,9 +115,12 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
 
 // By a script, for which the engine has forgotten the tap. Of its guests, none can name its site, but one may
 // load itself again in that name.
-bool PageNavigation::isByPage(WebKitURIRequest *request) const {
-    const auto referrer = referrerOf(request);
-    return isOfSite(referrer.empty() ? addressOf(request) : referrer);
+bool PageNavigation::isByPage(WebKitNavigationAction *action) const {
+    auto *request = webkit_navigation_action_get_request(action);
+    const auto referrer = referrerOf(request),
+               site = siteNameOf(referrer.empty() ? addressOf(request) : referrer);
+    return webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_RELOAD &&
+           !isDoubled_ && !site.empty() && site == siteNameOf(address_);
 }
 
 bool PageNavigation::staysInPage(const std::string &next) const {

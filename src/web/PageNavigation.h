@@ -8,7 +8,8 @@
 // Where a page goes, and what it takes on its way: the player has said what it may, and gets the files. As in
 // any browser, what hasn't been answered yet gives way to what comes next.
 //
-// Each tap is good for one file: for the page itself, or for the part of it that the user has touched.
+// Each tap is good for one file. The engine says what the user has just touched. Of what scripts ask for
+// later the referrer tells whether that is for the page itself, or for a guest in one of its frames.
 class PageNavigation {
 public:
     PageNavigation(PageView &view, PageHand &hand, PageWatch &watch)
@@ -16,9 +17,7 @@ public:
 
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
     [[nodiscard]] bool isAwaited() const;                           // a file may still come for a tap
-    // Whether links lead anywhere, and the endings of songs.
-    void setRules(const Words &rules);
-
+    void setRules(const Words &rules); // whether links lead anywhere, and the endings of songs
     // A guest has brought the site's own page along. From now on nobody knows which of them asks.
     void beDoubled() { isDoubled_ = true; }
 
@@ -33,9 +32,8 @@ public:
 private:
     void load(WebKitURIRequest *request);
     void openHere(WebKitURIRequest *request); // what is meant for another window
-    [[nodiscard]] bool isByPage(WebKitURIRequest *request) const;
+    [[nodiscard]] bool isByPage(WebKitNavigationAction *action) const;
     [[nodiscard]] bool staysInPage(const std::string &next) const;
-    [[nodiscard]] bool isOfSite(const std::string &other) const;
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     // Else the player hears of it.
     bool mayTake(const std::string &song);

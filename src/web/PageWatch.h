@@ -17,6 +17,7 @@ public:
 
     bool noteWork(); // true: with all its workers it does more than what nobody sees may do
     void stop();
+    [[nodiscard]] bool isStopped() const { return stopped_; }
     void goOn();
 
 private:
