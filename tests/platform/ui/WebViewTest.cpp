@@ -806,7 +806,7 @@ TEST_F(WebViews, PagesThatFollowFingersAndTheMouseThemselvesHearThem) {
     load("/?taken");
     hand.wait(1000);
     hand.tap({150, 200});
-    EXPECT_TRUE(comesToRead("touchstart,touchend|"));
+    EXPECT_TRUE(comesToRead("touchstart,touchend|")) << web->readableText().toStdString();
     load("/");
     auto &mouse = window->touches();
     mouse.began({250, 200});
