@@ -41,7 +41,7 @@ void PageNavigation::go(const std::string &address, const std::string &number) {
     if (auto *headers = webkit_uri_request_get_http_headers(request.get()))
         soup_message_headers_replace(headers, "Cache-Control", "no-cache");
     load_ = number;
-    hand_.addTap();
+    isWanted_ = true;
     load(request.get());
 }
 
@@ -170,12 +170,16 @@ GtkWidget *PageNavigation::makeWindow() {
 bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
     auto *request = webkit_response_policy_decision_get_request(decision);
     const auto next = addressOf(request);
+    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(decision),
+               isWanted = isPage && std::exchange(isWanted_, false);
     if (webkit_response_policy_decision_is_mime_type_supported(decision) &&
         !isFile(webkit_response_policy_decision_get_response(decision))) {
         asked_.erase(next);
         return false;
     }
-    if (webkit_response_policy_decision_is_main_frame_main_resource(decision) && referrerOf(request).empty())
+    if (isWanted)
+        hand_.addTap();
+    if (isPage && referrerOf(request).empty())
         asked_.insert(next); // by the page, or by us: the engine lets no guest take it elsewhere
     webkit_policy_decision_download(WEBKIT_POLICY_DECISION(decision));
     return true;

@@ -49,6 +49,7 @@ private:
     std::string address_;         // of the page
     std::set<std::string> asked_; // where a file may come from
     bool isDoubled_ = false;
+    bool isWanted_ = false;   // by the player itself, until there is an answer
     int links_ = 0;           // that the user has hit
     Owned<GtkWidget> window_; // the last one that the page has opened
 };

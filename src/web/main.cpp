@@ -1,10 +1,10 @@
 #include "web/Page.h"
-#include "web/PageStorage.h"
 
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <dlfcn.h>
+#include <filesystem>
 #include <fstream>
 #include <gdk/gdkx.h>
 #include <sys/prctl.h>
@@ -78,8 +78,28 @@ void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
         g_signal_connect(download, "decide-destination", G_CALLBACK(refuseFile), nullptr);
 }
 
-WebKitWebContext *makeContext(const PageStorage &storage) {
-    auto *context = webkit_web_context_new_with_website_data_manager(storage.data());
+// What pages keep on the disk. When it becomes too much, the engine forgets the sites that were there longest
+// ago.
+WebKitWebsiteDataManager *makeStorage(const std::string &localStorage, const std::string &folder) {
+    constexpr double MostStored = 200e6; // bytes
+    constexpr int Shares = 4;            // of it, one for each site
+    g_mkdir_with_parents(folder.c_str(), 0700);
+    std::error_code unknown;
+    const auto disk = static_cast<double>(std::filesystem::space(folder, unknown).capacity);
+    const double share = std::min(MostStored / disk, 1.0);
+    auto *data = webkit_website_data_manager_new(
+        "local-storage-directory", localStorage.c_str(), "base-data-directory", folder.c_str(),
+        "base-cache-directory", folder.c_str(), "total-storage-ratio", share, "origin-storage-ratio",
+        share / Shares, nullptr);
+    webkit_website_data_manager_set_persistent_credential_storage_enabled(data, FALSE); // the user's keyring
+    webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
+                                                 (folder + "/cookies").c_str(),
+                                                 WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
+    return data;
+}
+
+WebKitWebContext *makeContext(WebKitWebsiteDataManager *storage) {
+    auto *context = webkit_web_context_new_with_website_data_manager(storage);
     webkit_web_context_set_sandbox_enabled(context, TRUE);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
     g_signal_connect(context, "download-started", G_CALLBACK(followDownload), nullptr);
@@ -87,13 +107,13 @@ WebKitWebContext *makeContext(const PageStorage &storage) {
 }
 
 // For when nothing may be loaded. It is ready before the first page asks for anything.
-WebKitUserContentFilter *makeFilter(const PageStorage &storage) {
+WebKitUserContentFilter *makeFilter(const std::string &folder) {
     struct Result {
         bool isThere = false;
         WebKitUserContentFilter *filter = nullptr;
     } result;
     constexpr char Rules[] = R"([{"trigger": {"url-filter": ".*"}, "action": {"type": "block"}}])";
-    auto *store = webkit_user_content_filter_store_new(storage.folder().c_str());
+    auto *store = webkit_user_content_filter_store_new(folder.c_str());
     auto *rules = g_bytes_new_static(Rules, sizeof Rules - 1);
     webkit_user_content_filter_store_save(
         store, "no-network", rules, nullptr,
@@ -160,11 +180,6 @@ gboolean watchPages(gpointer data) {
     return G_SOURCE_CONTINUE;
 }
 
-gboolean watchStorage(gpointer storage) {
-    static_cast<PageStorage *>(storage)->look();
-    return G_SOURCE_CONTINUE;
-}
-
 // The input ends with the player too. Should this program hang just then, it still goes. However it ends, the
 // system wakes a page that rests, so that it goes too: it does so for a group that loses its last parent
 // outside.
@@ -218,7 +233,6 @@ extern "C" void gtk_popover_popup(GtkPopover *popover) {
 
 int main(int argc, char **argv) {
     constexpr unsigned WatchInterval = 500; // ms
-    constexpr unsigned StorageInterval = 2; // seconds
     endWithPlayer();
     std::ofstream("/proc/self/oom_score_adj") << 1000; // if memory runs out, pages go first
     g_unsetenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS");
@@ -231,12 +245,12 @@ int main(int argc, char **argv) {
         gdk_x11_display_error_trap_push(display); // an error there is no reason to end
 
     showNoWindows();
-    PageStorage storage(argv[1]);
-    PageEngine engine{makeContext(storage), makeFilter(storage), storage.folder()};
+    // In the folder itself the engine names the files of their local storage for the sites.
+    const std::string caches = argv[1], folder = caches + "/WebPages";
+    PageEngine engine{makeContext(makeStorage(caches, folder)), makeFilter(folder), folder};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
                    &engine);
     g_timeout_add(WatchInterval, watchPages, &engine);
-    g_timeout_add_seconds(StorageInterval, watchStorage, &storage);
     gtk_main();
     std::raise(SIGHUP); // and no longer
     pages.clear();

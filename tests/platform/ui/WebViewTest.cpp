@@ -1151,19 +1151,28 @@ TEST_F(WebViews, LoadNothingWithoutTheNetwork) {
     EXPECT_TRUE(comesToRead("touched"));
 }
 
-TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLoginsLast) {
-    page("/", "<p id=p></p><script>const kept = document.cookie + localStorage.login;"
-              "document.cookie = 'login=1;max-age=9999'; localStorage.login = 2;"
-              "indexedDB.open('all').onsuccess = () => p.textContent = 'kept ' + kept</script>");
-    load("/");
-    ASSERT_TRUE(comesToRead("kept undefined"));
-    QDirIterator databases(Home::caches(), {"IndexedDB.sqlite3"}, QDir::Files, QDirIterator::Subdirectories);
-    ASSERT_TRUE(databases.hasNext());
-    QFile large(QFileInfo(databases.next()).path() + "/1.blob");
-    ASSERT_TRUE(large.open(QFile::WriteOnly) && large.resize(300'000'000));
-    EXPECT_TRUE(until([&] { return !large.exists(); }));
-    load("/");
-    EXPECT_TRUE(comesToRead("kept login=12"));
+TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLogins) {
+    page("/", "<p id=p></p><script>p.textContent = document.cookie; document.cookie = 'login=1;max-age=9999';"
+              "const all = indexedDB.open('all');"
+              "all.onupgradeneeded = () => all.result.createObjectStore('songs').put(new Uint8Array(4e7), 0);"
+              "all.onsuccess = () => p.textContent += '|'</script>");
+    const auto visit = [&](const std::string &site, const QString &login) {
+        afterLoad([&] {
+            web->load(QUrl(("http://" + site + ".localhost:" + std::to_string(server.port())).c_str()));
+        });
+        EXPECT_TRUE(comesToRead(login + '|')) << site;
+    };
+    for (const std::string site : {"a", "b", "c", "d", "e", "f", "g", "h"})
+        visit(site, "");
+    EXPECT_TRUE(until([] {
+        QDirIterator databases(Home::caches(), {"IndexedDB.sqlite3"}, QDir::Files,
+                               QDirIterator::Subdirectories);
+        int sites = 0;
+        for (; databases.hasNext(); databases.next())
+            ++sites;
+        return sites < 8;
+    }));
+    visit("a", "login=1");
 }
 
 TEST_F(WebViews, MayGoWhileItLoads) {
