@@ -156,7 +156,6 @@ void PageHand::tap(double x, double y) {
         std::hypot(x - tapped_.x, y - tapped_.y) > Reach * view_.zoom())
         addTap();
     tapped_ = {x, y};
-    steps_.push_front({[] {}}); // the engine takes more turns to make a click of it
 }
 
 void PageHand::addTap() {
