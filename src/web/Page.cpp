@@ -145,6 +145,8 @@ void Page::hearScript(const std::string &news, const std::string &text) {
         fields_.frameMoved(text);
     else if (news == "doubled")
         navigation_.beDoubled();
+    else if (news == "heard")
+        navigation_.heardBy(text);
     else if (news == "drawn")
         picture_.showAgain();
     else

@@ -65,7 +65,8 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     } else if (event == WEBKIT_LOAD_COMMITTED) {
         asked_.clear();
         isDoubled_ = false;
-        window_.reset();
+        windows_.clear();
+        heardBy_.clear();
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
         address_ = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
         view_.say("arrived", {address_, siteNameOf(address_)});
@@ -85,27 +86,29 @@ bool PageNavigation::isNamedSong(const std::string &address) const {
 
 bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
-        return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision));
+        return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision), isInWindow);
     auto *action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     auto *request = webkit_navigation_action_get_request(action);
     const auto next = addressOf(request);
+    const auto kind = webkit_navigation_action_get_navigation_type(action);
     const bool isTapped = webkit_navigation_action_is_user_gesture(action),
-               isLink = isTapped && webkit_navigation_action_get_navigation_type(action) ==
-                                        WEBKIT_NAVIGATION_TYPE_LINK_CLICKED,
-               isAsked = isTapped || (isAwaited() && isByPage(action)), isSong = isAsked && isNamedSong(next),
+               isLink = isTapped && kind == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED,
+               isAsked = isTapped || (isAwaited() && isByTapped(action)),
+               isSong = isAsked && isNamedSong(next),
                isBeside = isInWindow || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (isAsked)
         asked_.insert(next);
     if (next.starts_with("about:") || (!isBeside && staysInPage(next)))
         return false;
-    links_ += isLink;
+    ways_ += isSong || (isTapped && kind != WEBKIT_NAVIGATION_TYPE_OTHER); // no script's
     if (isSong && mayTake(next)) {
         webkit_policy_decision_download(decision);
         return true;
     }
     const bool isAllowed = !isSong && mayGo(next, isTapped, isLink);
-    if (isAllowed && !isBeside)
+    const bool isElsewhere = isInWindow && siteNameOf(next) != siteNameOf(address_);
+    if (isAllowed && (!isBeside || isElsewhere))
         return false;
     if (isAllowed)
         openHere(request);
@@ -113,14 +116,14 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     return true;
 }
 
-// By a script, for which the engine has forgotten the tap. Of its guests, none can name its site, but one may
-// load itself again in that name.
-bool PageNavigation::isByPage(WebKitNavigationAction *action) const {
+// By a script of the document that has heard the tap, which the engine has forgotten. No other can name its
+// site, but a guest may load itself again in the name of the page.
+bool PageNavigation::isByTapped(WebKitNavigationAction *action) const {
     auto *request = webkit_navigation_action_get_request(action);
     const auto referrer = referrerOf(request),
                site = siteNameOf(referrer.empty() ? addressOf(request) : referrer);
     return webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_RELOAD &&
-           !isDoubled_ && !site.empty() && site == siteNameOf(address_);
+           !isDoubled_ && !site.empty() && site == siteNameOf(heardBy_);
 }
 
 bool PageNavigation::staysInPage(const std::string &next) const {
@@ -148,34 +151,40 @@ bool PageNavigation::mayGo(const std::string &next, bool isTapped, bool isLink) 
     return view_.mayUseNetwork();
 }
 
-// The player has but one. What a page opens beside the link that the user has hit never comes.
+// The player has but one. What a page opens besides where the tap leads, as an advertisement, never comes.
 void PageNavigation::openHere(WebKitURIRequest *request) {
     const std::shared_ptr<WebKitURIRequest> kept(WEBKIT_URI_REQUEST(g_object_ref(request)), g_object_unref);
-    view_.whenTaken([this, kept, links = links_] {
-        if (links == links_)
-            load(kept.get());
+    hand_.add([this, kept, ways = ways_] {
+        if (ways == ways_)
+            ++ways_, load(kept.get());
     });
 }
 
-// Nobody sees it, and it only tells where it is to go.
+// Nobody sees it. What a script opens there of another site is an advertisement, unless it is a file.
 GtkWidget *PageNavigation::makeWindow() {
-    window_.reset(GTK_WIDGET(g_object_ref_sink(webkit_web_view_new_with_related_view(view_.web()))));
-    on(window_.get(), "decide-policy", this,
+    constexpr std::size_t MostWindows = 10;
+    auto *window = webkit_web_view_new_with_related_view(view_.web());
+    windows_.emplace_back(GTK_WIDGET(g_object_ref_sink(window)));
+    if (windows_.size() > MostWindows)
+        windows_.pop_front();
+    on(window, "decide-policy", this,
        [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
           PageNavigation *page) -> gboolean { return page->decide(decision, type, true); });
-    PageView::refuseWindows(window_.get());
-    return window_.get();
+    PageView::refuseWindows(window);
+    return window;
 }
 
-bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
+bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, bool isInWindow) {
     auto *request = webkit_response_policy_decision_get_request(decision);
     const auto next = addressOf(request);
     const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(decision),
-               isWanted = isPage && std::exchange(isWanted_, false);
+               isWanted = isPage && !isInWindow && std::exchange(isWanted_, false);
     if (webkit_response_policy_decision_is_mime_type_supported(decision) &&
         !isFile(webkit_response_policy_decision_get_response(decision))) {
         asked_.erase(next);
-        return false;
+        if (isInWindow)
+            webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
+        return isInWindow;
     }
     if (isWanted)
         hand_.addTap();

@@ -3,6 +3,8 @@
 #include "web/PageHand.h"
 #include "web/PageWatch.h"
 
+#include <algorithm>
+#include <deque>
 #include <set>
 
 // Where a page goes, and what it takes on its way: the player has said what it may, and gets the files. As in
@@ -18,6 +20,7 @@ public:
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
     [[nodiscard]] bool isAwaited() const;                           // a file may still come for a tap
     void setRules(const Words &rules); // whether links lead anywhere, and the endings of songs
+    void heardBy(const std::string &document) { heardBy_ = document; } // the last tap
     // A guest has brought the site's own page along. From now on nobody knows which of them asks.
     void beDoubled() { isDoubled_ = true; }
 
@@ -25,20 +28,22 @@ public:
     void loadChanged(WebKitLoadEvent event);
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow = false);
     GtkWidget *makeWindow();
-    [[nodiscard]] bool hasWindow(gconstpointer view) const { return view == window_.get(); }
+    [[nodiscard]] bool hasWindow(gconstpointer view) const {
+        return std::ranges::count(windows_, view, &Owned<GtkWidget>::get) > 0;
+    }
     bool take(WebKitDownload *download); // false: nobody has asked for it
     void lose(WebKitDownload *download, const GError *error);
 
 private:
     void load(WebKitURIRequest *request);
     void openHere(WebKitURIRequest *request); // what is meant for another window
-    [[nodiscard]] bool isByPage(WebKitNavigationAction *action) const;
+    [[nodiscard]] bool isByTapped(WebKitNavigationAction *action) const;
     [[nodiscard]] bool staysInPage(const std::string &next) const;
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     // Else the player hears of it.
     bool mayTake(const std::string &song);
     bool mayGo(const std::string &next, bool isTapped, bool isLink);
-    bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
+    bool decideOnAnswer(WebKitResponsePolicyDecision *decision, bool isInWindow);
 
     PageView &view_;
     PageHand &hand_;
@@ -47,9 +52,10 @@ private:
     std::set<std::string> songs_; // the endings of their names
     std::string load_;            // the player's number for its last one
     std::string address_;         // of the page
+    std::string heardBy_;
     std::set<std::string> asked_; // where a file may come from
     bool isDoubled_ = false;
-    bool isWanted_ = false;   // by the player itself, until there is an answer
-    int links_ = 0;           // that the user has hit
-    Owned<GtkWidget> window_; // the last one that the page has opened
+    bool isWanted_ = false;                // by the player itself, until there is an answer
+    int ways_ = 0;                         // that the page has taken itself
+    std::deque<Owned<GtkWidget>> windows_; // that the page has opened, and nobody sees
 };

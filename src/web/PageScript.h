@@ -209,6 +209,10 @@ addEventListener('submit', event => {
     tell('incomplete', site + ' ' + field.validationMessage);
 }, true);
 
+// Which document the user has touched.
+for (const event of ['touchend', 'pointerup', 'keydown'])
+    follows(event, () => tell('heard', origin));
+
 // Where the text of the frame stands that the user works in, by a point in the picture and in that text.
 let pressed;
 const tellFrame = () =>
