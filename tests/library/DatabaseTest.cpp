@@ -156,6 +156,30 @@ TEST_F(SongDatabase, MayGetNewColumnsWhileSongsWaitForTheirFiles) {
     EXPECT_EQ(ListDbOperator(path).integer("SELECT mood FROM songinfo"), 3);
 }
 
+// As one of an older version lacks what has been added since.
+TEST_F(SongDatabase, GetsWhateverTheShelfLacks) {
+    const auto indexes = [&] {
+        QStringList names;
+        const Database database(path);
+        for (library::Statement rows(database,
+                                     "SELECT name FROM sqlite_schema WHERE type = 'index'"
+                                     " AND sql IS NOT NULL AND tbl_name LIKE 'shelved%' ORDER BY name");
+             rows.step();)
+            names.append(rows.text(0));
+        return names;
+    };
+    ASSERT_TRUE(manager.ensureDBExecutable());
+    manager.closeIdleConnections();
+    const QStringList all = indexes();
+    EXPECT_GT(all.size(), 3);
+    for (const QString &index : all) {
+        Database(path).execute("DROP INDEX " + index.toLatin1());
+        EXPECT_NE(indexes(), all);
+        const ListDbOperator opened(path);
+        EXPECT_EQ(indexes(), all);
+    }
+}
+
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     static int announced = 0; // once in a process
     const auto observation = Notices::NotificationDatabaseVersionTooHigh.observe([] { ++announced; });

@@ -1,5 +1,5 @@
 #include "SynchronizedLibrary.h"
-#include "library/database/ListDbOperator.h"
+#include "library/database/Loans.h"
 
 namespace {
 
@@ -172,7 +172,6 @@ TEST_P(StandIns, MayDifferInTrifles) {
     struct Conversion {
         QString from, to;
         TaggedSong before, after;
-        int partsBefore = 1; // of 4 seconds each
     };
     const Conversion conversions[] = {
         {"Letters/1.mp3", "Letters/2.mp3", {"Letters", "Anna", "First"}, {"LETTERS", "ANNA", "first"}},
@@ -189,21 +188,16 @@ TEST_P(StandIns, MayDifferInTrifles) {
          "Shop/2.mp3",
          {"Shop", "The Annas & Ben", "First", {}, 1},
          {"Shop (with Ben) [Explicit]", "Ben, Annas", "First [Explicit]", {}, 1}},
-        {"Hits/1.mp3", "Hits/2.mp3", {"Hits", "Anna", "First", {}, 2}, {"Hits", "Anna", "Best of", {}, 9}},
         {"Name/Old/Some name.mp3", "Name/New/Some name.mp3", {}, {}},
-        {"Tags/Old/Track 01.mp3", "Tags/New/Track 01.mp3", {}, {"Tags", "Anna", "First"}},
-        {"Silence/1.mp3", "Silence/2.mp3", {"Silence", "Anna", "First"}, {"Silence", "Anna", "First"}, 10},
     };
-    const auto write = [&](const QString &path, TaggedSong song, const QString &encoding, int parts) {
+    const auto write = [&](const QString &path, TaggedSong song, const QString &encoding) {
         song.sound = path + encoding;
         writeSong(at(path), song);
-        QFile file(at(path));
-        EXPECT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(parts - 1)) >= 0);
     };
     Things lent, none;
-    for (const auto &[from, to, before, after, parts] : conversions) {
-        write(from, before, "old", parts);
-        write(to, after, "new", std::max(parts - 1, 1));
+    for (const auto &[from, to, before, after] : conversions) {
+        write(from, before, "old");
+        write(to, after, "new");
         lent.insert(to, {"Mine"});
         none.insert(to, {"no song"});
     }
@@ -218,59 +212,76 @@ TEST_P(StandIns, MayDifferInTrifles) {
     // They may as well come only later.
     expectAfter([&] { return remove(&Conversion::to); }, none);
     const auto writeAgain = [&] {
-        for (const auto &[from, to, before, after, parts] : conversions)
-            write(to, after, "newer", std::max(parts - 1, 1));
+        for (const auto &[from, to, before, after] : conversions)
+            write(to, after, "newer");
         return true;
     };
     expectAfter(writeAgain, lent);
 }
 
 TEST_P(StandIns, GiveBackToSeveralSongsAndByWayOfOthers) {
-    const QStringList names = {"a.mp3", "b.mp3", "c.mp3"};
+    const QStringList names = {"a/1.mp3", "b/1.mp3", "c/1.mp3"};
     for (const QString &name : names)
         writeSong(at(name), {"Song", "Anna", "First", name});
     start();
-    give("a.mp3", {"Mine"});
-    give("b.mp3", {"Yours"});
-    expectAfter([&] { return move("a.mp3", away("a.mp3")); }, {{"b.mp3", {"Mine", "Yours"}}, {"c.mp3", {}}});
-    expectAfter([&] { return move("b.mp3", away("b.mp3")); }, {{"c.mp3", {"Mine", "Yours"}}});
-    expectAfter([&] { return move(away("b.mp3"), "b.mp3"); }, {{"b.mp3", {"Mine", "Yours"}}, {"c.mp3", {}}});
-    expectAfter([&] { return move(away("a.mp3"), "a.mp3"); },
-                {{"a.mp3", {"Mine"}}, {"b.mp3", {"Yours"}}, {"c.mp3", {}}});
+    give("a/1.mp3", {"Mine"});
+    give("b/1.mp3", {"Yours"});
+    expectAfter([&] { return move("a/1.mp3", away("a/1.mp3")); },
+                {{"b/1.mp3", {"Mine", "Yours"}}, {"c/1.mp3", {}}});
+    expectAfter([&] { return move("b/1.mp3", away("b/1.mp3")); }, {{"c/1.mp3", {"Mine", "Yours"}}});
+    expectAfter([&] { return move(away("b/1.mp3"), "b/1.mp3"); },
+                {{"b/1.mp3", {"Mine", "Yours"}}, {"c/1.mp3", {}}});
+    expectAfter([&] { return move(away("a/1.mp3"), "a/1.mp3"); },
+                {{"a/1.mp3", {"Mine"}}, {"b/1.mp3", {"Yours"}}, {"c/1.mp3", {}}});
 }
 
-TEST_P(StandIns, GiveWayToOneThatIsMoreLikeTheMissingSong) {
-    writeSong(at("1.mp3"), {"", "", "", "one sound"});
+TEST_P(StandIns, AreCopiesBeforeOthersOfTheSameName) {
+    writeSong(at("Song.mp3"), {"", "", "", "one sound"});
     writeSong(at("copy.mp3"), {"", "", "", "one sound"});
-    writeSong(at("Other/1.mp3"), {"", "", "", "another"});
+    writeSong(at("Other/Song.mp3"), {"", "", "", "another"});
     start();
-    give("1.mp3", {"Mine", "effect"});
-    const Things atCopy = {{"copy.mp3", {"Mine", "effect"}}, {"Other/1.mp3", {}}};
-    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, atCopy);
-    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/1.mp3", {"Mine", "effect"}}});
+    give("Song.mp3", {"Mine", "effect"});
+    const Things atCopy = {{"copy.mp3", {"Mine", "effect"}}, {"Other/Song.mp3", {}}};
+    expectAfter([&] { return move("Song.mp3", away("Song.mp3")); }, atCopy);
+    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/Song.mp3", {"Mine", "effect"}}});
     expectAfter([&] { return move(away("copy.mp3"), "copy.mp3"); }, atCopy);
 }
 
-// The old album is deleted first, and the new one bought then.
-TEST_P(StandIns, GiveWayToABetterOneThatComesLater) {
+// A heart that waits for its song is better than one on a song that nobody has chosen.
+TEST_P(StandIns, AreNeverGuessed) {
     const auto write = [&](const QString &name, const TaggedSong &song) {
         writeSong(at(name), song);
         return true;
     };
-    write("Old/1.mp3", {"Song", "Anna", "First", "old", 1});
-    write("Old/2.mp3", {"Song (Instrumental / Remastered)", "Anna", "First", "without voice", 2});
-    write("Best/7.mp3", {"Song", "Anna", "Best of", "another", 7});
+    Things all;
+    for (const TaggedSong &song : {TaggedSong{"Song", "Anna", "First (Instrumentals)", "without voice", 1},
+                                   {"Song (Live)", "Anna", "First", "on stage", 1},
+                                   {"Song", "Berta", "First", "by another singer", 1},
+                                   {"Song", "Anna", "First", "another track", 2}}) {
+        write("Others/" + song.sound + ".mp3", song);
+        all["Others/" + song.sound + ".mp3"] = {};
+    }
+    for (const QString name : {"CD A/Track 01.mp3", "CD B/Track 01.mp3"}) // as long
+        write(name, {"", "", "", name});
+    for (const int part : {1, 2, 3})
+        write(QString("Book/%1.mp3").arg(part), {"Book", "Ben", "Book", QString("part %1").arg(part)});
+    write("Album/1.mp3", {"Song", "Anna", "First", "its sound", 1});
     start();
-    give("Old/1.mp3", {"Mine", "effect"});
-    expectAfter([&] { return QFile::remove(at("Old/1.mp3")); },
-                {{"Best/7.mp3", {"Mine", "effect"}}, {"Old/2.mp3", {}}});
-    expectAfter(
-        [&] {
-            return write("New/1.mp3", {"Song", "Anna", "First (Deluxe Edition)", "new", 1});
-        },
-        {{"Best/7.mp3", {}}, {"New/1.mp3", {"Mine", "effect"}}, {"Old/2.mp3", {}}});
-    expectAfter([&] { return QFile::remove(at("New/1.mp3")) && QFile::remove(at("Best/7.mp3")); },
-                {{"Old/2.mp3", {}}});
+    const QStringList lost{"Album/1.mp3", "CD A/Track 01.mp3", "Book/3.mp3"};
+    for (const QString &name : lost) {
+        give(name, {"Mine", "effect"});
+        all[name] = {"no song"};
+    }
+    for (const QString name : {"CD B/Track 01.mp3", "Book/1.mp3", "Book/2.mp3"})
+        all[name] = {};
+    const auto takeAway = [&](const QString &name) { return move(name, away(name)); };
+    expectAfter([&] { return std::ranges::all_of(lost, takeAway); }, all);
+    restart(); // who finds a stand-in does so a moment later
+    expectAfter([] { return true; }, all);
+    for (const QString &name : lost)
+        all[name] = {"Mine", "effect"};
+    expectAfter([&] { return std::ranges::all_of(lost, [&](auto &name) { return move(away(name), name); }); },
+                all);
 }
 
 // Others that have only its name.
@@ -279,20 +290,19 @@ TEST_P(StandIns, GiveWayToTheFormerOneOnceThatIsThereAgain) {
         writeSong(at(name), {"", "", "", sound});
         return true;
     };
-    const Things atFormer = {{"6.mp3", {"Mine", "effect"}}, {"Other/5.mp3", {}}};
-    write("5.mp3", "old");
-    write("Other/5.mp3", "another song");
+    const Things atFormer = {{"New.mp3", {"Mine", "effect"}}, {"Other/Song.mp3", {}}};
+    write("Song.mp3", "old");
+    write("Other/Song.mp3", "another song");
     start();
-    give("5.mp3", {"Mine", "effect"});
-    const int old = songAt("5.mp3")->songId();
-    expectAfter([&] { return write("5.mp3", "new"); }, {{"5.mp3", {"Mine", "effect"}}, {"Other/5.mp3", {}}});
-    EXPECT_TRUE(comesTrue([&] { return songAt("5.mp3")->songId() != old && !effectOf("5.mp3").isEmpty(); }));
-    expectAfter([&] { return move("5.mp3", "6.mp3"); }, atFormer);
-    for (const bool isEncodedAnew : {false, true}) {
-        expectAfter([&] { return move("6.mp3", away("6.mp3")); }, {{"Other/5.mp3", {"Mine", "effect"}}});
-        expectAfter([&] { return isEncodedAnew ? write("6.mp3", "newest") : move(away("6.mp3"), "6.mp3"); },
-                    atFormer);
-    }
+    give("Song.mp3", {"Mine", "effect"});
+    const int old = songAt("Song.mp3")->songId();
+    expectAfter([&] { return write("Song.mp3", "new"); },
+                {{"Song.mp3", {"Mine", "effect"}}, {"Other/Song.mp3", {}}});
+    EXPECT_TRUE(
+        comesTrue([&] { return songAt("Song.mp3")->songId() != old && !effectOf("Song.mp3").isEmpty(); }));
+    expectAfter([&] { return move("Song.mp3", "New.mp3"); }, atFormer);
+    expectAfter([&] { return move("New.mp3", away("New.mp3")); }, {{"Other/Song.mp3", {"Mine", "effect"}}});
+    expectAfter([&] { return move(away("New.mp3"), "New.mp3"); }, atFormer);
 }
 
 TEST_P(StandIns, HaveItAllAgainWhenABackupCameOnlyForAWhile) {
@@ -339,15 +349,7 @@ TEST_P(StandIns, LeaveTheirOwnThingsToTheBackupThatReplacesThem) {
         writeSong(at("Old/2.mp3"), former);
         return QFile::remove(at("1.mp3"));
     };
-    const Things atBackup = {{"Old/2.mp3", {"Mine", "Yours", "effect", "plays"}}};
-    expectAfter(restore, atBackup);
-    // A better one that came only for a while is followed by the same.
-    const auto bringBetterOne = [&] {
-        writeSong(at("New/3.mp3"), {"Song", "Anna", "First", "loudest"});
-        return true;
-    };
-    expectAfter(bringBetterOne, {{"Old/2.mp3", {"Mine"}}, {"New/3.mp3", {"Yours", "effect", "plays"}}});
-    expectAfter([&] { return QFile::remove(at("New/3.mp3")); }, atBackup);
+    expectAfter(restore, {{"Old/2.mp3", {"Mine", "Yours", "effect", "plays"}}});
 }
 
 // Their tags and names tell nothing.
@@ -509,7 +511,7 @@ TEST_P(StandIns, AreNoOtherSongsOfTheSameName) {
     for (const QString name : {"CD 1/Track 01.mp3", "CD 1/Studio.mp3", "CD 1/Track 02.mp3"})
         give(name, {"Mine", "effect"});
     expectAfter([&] { return QDir(at("CD 1")).removeRecursively(); },
-                {{"CD 2/Track 01.mp3", {}}, {"CD 2/Live.mp3", {}}, {"New/Track 02.mp3", {"Mine", "effect"}}});
+                {{"CD 2/Track 01.mp3", {}}, {"CD 2/Live.mp3", {}}, {"New/Track 02.mp3", {}}});
 }
 
 TEST_P(StandIns, MayGetTheirNamesLater) {
@@ -624,15 +626,15 @@ TEST_P(StandIns, LeaveNothingThatWasTakenOffThemThoughTheyAreDeleted) {
 }
 
 TEST_P(StandIns, MayBeDeleted) {
-    for (const QString name : {"1.mp3", "2.mp3", "3.mp3"})
+    for (const QString name : {"1/1.mp3", "2/1.mp3", "3/1.mp3"})
         writeSong(at(name), {"Song", "Anna", "First", name});
     start();
-    give("1.mp3", {"Mine"});
-    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine"}}, {"3.mp3", {}}});
-    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath({songAt("2.mp3")}));
+    give("1/1.mp3", {"Mine"});
+    expectAfter([&] { return move("1/1.mp3", away("1/1.mp3")); }, {{"2/1.mp3", {"Mine"}}, {"3/1.mp3", {}}});
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath({songAt("2/1.mp3")}));
     // Who deletes one of two versions has not hearted the other.
-    expectAfter([] { return true; }, {{"2.mp3", {"no song"}}, {"3.mp3", {}}});
-    expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"3.mp3", {}}});
+    expectAfter([] { return true; }, {{"2/1.mp3", {"no song"}}, {"3/1.mp3", {}}});
+    expectAfter([&] { return move(away("1/1.mp3"), "1/1.mp3"); }, {{"1/1.mp3", {"Mine"}}, {"3/1.mp3", {}}});
 }
 
 // A copy stands for two, and shows what was chosen for its own recording.
@@ -746,6 +748,85 @@ TEST_P(DeletedSongs, GiveNothingToTheirCopies) {
                 {{"Mp3/Copy.mp3", {"no song"}}, {"Flac/Song.mp3", {"Yours"}}});
     expectAfter([&] { return QFile::copy(at("Flac/Song.mp3"), at("Mp3/Copy.mp3")); },
                 {{"Mp3/Copy.mp3", {}}, {"Flac/Song.mp3", {"Yours"}}});
+}
+
+// As the player has it, which goes on with the song.
+TEST_P(StandIns, HaveNoPartInTheHeartOfASongThatIsStillHeard) {
+    const auto name = [&](const QString &folder) {
+        end();
+        QDir().mkpath(home.path() + folder);
+        return Home::linkDocuments(home.path() + folder);
+    };
+    ASSERT_TRUE(name("/first"));
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "its sound"});
+    writeSong(at("2.mp3"), {"Other", "Berta", "Second", "another sound"});
+    start();
+    const auto heard = std::make_shared<ConcreteMediaItem>(*songAt("1.mp3"));
+    const auto isHearted = [&] { return manager.isMediaItem(*heard, *list("Mine")); };
+    expectAfter([&] { return move("1.mp3", away("1.mp3")) && move("2.mp3", "1.mp3"); }, {{"1.mp3", {}}});
+    ASSERT_TRUE(comesTrue([&] { return songAt("1.mp3")->title() == "Other"; }));
+    EXPECT_TRUE(manager.addMediaItem({heard}, list("Mine")) && isHearted());
+    EXPECT_TRUE(manager.removeMediaItem(heard, list("Mine")) && !isHearted());
+    EXPECT_TRUE(manager.addMediaItem({heard}, list("Mine")) && isHearted());
+    expectAfter([&] { return move("1.mp3", "2.mp3") && move(away("1.mp3"), "1.mp3"); },
+                {{"1.mp3", {"Mine"}}, {"2.mp3", {}}});
+
+    ASSERT_TRUE(name("/second"));
+    start();
+    heard->setLocationType(LocationType::AbsolutePath);
+    heard->setFilePath(home.path() + "/first/1.mp3");
+    EXPECT_TRUE(manager.addMediaItem({heard}, list("Yours")));
+    EXPECT_EQ(paths(), QStringList());
+    expectAfter([&] { return name("/first"); }, {{"1.mp3", {"Mine", "Yours"}}, {"2.mp3", {}}});
+    EXPECT_EQ(paths(), QStringList({"1.mp3", "2.mp3"}));
+}
+
+// An older version gave them a second row then.
+TEST_P(StandIns, AreNoSecondRowsOfAFile) {
+    QDir().mkpath(home.path() + "/music");
+    ASSERT_TRUE(Home::linkDocuments(home.path() + "/music"));
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "its sound"});
+    start();
+    give("1.mp3", {"Mine"});
+    const auto second = std::make_shared<ConcreteMediaItem>(*songAt("1.mp3"));
+    second->setSongId(0);
+    second->setLocationType(LocationType::AbsolutePath);
+    second->setFilePath(home.path() + "/music/1.mp3");
+    const auto makeSecond = [&] { return manager.addMediaItem({second}, list("Yours")); };
+    ASSERT_TRUE(makeSecond());
+    ASSERT_EQ(allSongs().size(), 2);
+    restart();
+    EXPECT_EQ(paths(), QStringList("1.mp3"));
+    EXPECT_EQ(thingsOf("1.mp3"), QStringList({"Mine", "Yours"}));
+}
+
+// It took them for the same by their names alone.
+TEST_P(StandIns, GiveBackWhatAnOlderVersionHasWronglyGuessed) {
+    writeSong(at("Album/1.mp3"), {"Song", "Anna", "First", "its sound"});
+    writeSong(at("Other/1.mp3"), {"Song", "Anna", "First (Instrumentals)", "without voice"});
+    writeSong(at("Album/2.mp3"), {"Second", "Anna", "First", "encoded"});
+    writeSong(at("Other/2.mp3"), {"Second", "Anna", "First", "anew"});
+    start();
+    const int missing = songAt("Album/1.mp3")->songId(), other = songAt("Other/1.mp3")->songId();
+    for (const QString name : {"Album/1.mp3", "Album/2.mp3"})
+        give(name, {"Mine", "plays"});
+    const Things right = {{"Other/1.mp3", {}}, {"Other/2.mp3", {"Mine", "plays"}}};
+    expectAfter([&] { return QDir().rename(at("Album"), at("../away")); }, right);
+    end();
+    manager.closeIdleConnections();
+    {
+        ListDbOperator database(home.path() + "/Library/ORVAN/ratb");
+        library::Loans loans(database);
+        loans.lend(missing, other);
+        loans.show();
+        database.execute("UPDATE heir SET likeness = 3; DROP INDEX idx_shelved_songpic_id");
+    }
+    EXPECT_EQ(thingsOf("Other/1.mp3"), QStringList({"Mine", "plays"}));
+    manager.closeIdleConnections();
+    expectAfter([] { return true; }, right);
+    expectAfter(
+        [&] { return QDir().rename(at("../away"), at("Album")); },
+        {{"Album/1.mp3", {"Mine", "plays"}}, {"Album/2.mp3", {"Mine", "plays"}}, {"Other/1.mp3", {}}});
 }
 
 // An older version lent effects as copies, and had the shelf's columns in another order.
@@ -937,15 +1018,18 @@ TEST_P(StandIns, OfTheServiceAreStreamedWhileTheMusicLiesInAnotherFolder) {
 // One file of 40 seconds.
 class Sheets : public SynchronizedLibrary {
 protected:
-    void writeLongSong(const QString &name, const QString &title, int parts) const {
-        writeSong(at(name), {title, "Anna", "First"});
+    void writeLongSong(const QString &name, const QString &title, int parts,
+                       const QString &sound = {}) const {
+        writeSong(at(name), {title, "Anna", "First", sound});
         QFile file(at(name));
         ASSERT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(parts - 1)) > 0);
     }
     void writeSheet(const QList<std::pair<QByteArray, int>> &tracks) const { // each with its beginning
         QByteArray sheet = "PERFORMER Anna\nFILE x.mp3 MP3\n";
+        int number = 0;
         for (const auto &[title, begin] : tracks)
-            sheet += "TRACK 1 AUDIO\nTITLE " + title + "\nINDEX 1 0:" + QByteArray::number(begin) + ":0\n";
+            sheet += "TRACK " + QByteArray::number(++number) + " AUDIO\nTITLE " + title +
+                     "\nINDEX 1 0:" + QByteArray::number(begin) + ":0\n";
         writeFile(at("album.cue"), sheet);
     }
     void beginWithAHeartFor(const QString &title) {
@@ -966,6 +1050,27 @@ TEST_F(Sheets, KeepHeartsWhenTheyAreReplaced) {
     writeSheet({{"Hidden", 0}, {"Uno", 2}, {"Dos", 20}});
     start();
     EXPECT_EQ(favorites(), QStringList("Uno"));
+}
+
+TEST_F(Sheets, KeepHeartsWhenTheirFileIsEncodedAnew) {
+    writeLongSong("album.mp3", "Album", 10);
+    writeSheet({{"Allegro", 0}, {"Allegro", 12}, {"Allegro", 25}});
+    start();
+    const auto hearted = [&] {
+        QList<int> beginnings;
+        for (const auto &song :
+             manager.listDataOfMediaList(*permanent(PermanentList::Favorite))->mediaCollection())
+            beginnings.append(song->beginPos());
+        return beginnings;
+    };
+    for (const auto &song : allSongs())
+        if (song->beginPos() == 12)
+            manager.addMediaItem({song}, permanent(PermanentList::Favorite));
+    ASSERT_EQ(hearted(), QList{12});
+    end();
+    writeLongSong("album.mp3", "Album", 10, "louder");
+    restart();
+    EXPECT_EQ(hearted(), QList{12});
 }
 
 TEST_F(Sheets, LeaveHeartsToTheFilesIntoWhichTheImageWasSplit) {

@@ -1,5 +1,7 @@
 #include "library/database/Loans.h"
 
+#include "library/database/ShelfTables.h"
+
 namespace library {
 
 namespace {
@@ -11,13 +13,13 @@ const QByteArray TheirRecords =
     " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added"
     " FROM shelved_songinfo WHERE id IN missing) AS theirs ";
 
-// All who stand for the song ?1, one after the other, and how like it they are at most.
-QByteArray withStandIns(const QByteArray &first) {
-    return "WITH RECURSIVE place(song, likeness) AS (SELECT song, likeness FROM " + first +
-           " WHERE id = ?1 UNION SELECT loan.song, min(place.likeness, loan.likeness)"
-           " FROM loan JOIN place ON loan.id = place.song) ";
+// Those who stand for the song ?1, one after the other.
+QByteArray standIns(const QByteArray &first, const QByteArray &where) {
+    return "WITH RECURSIVE place(song) AS (SELECT song FROM " + first +
+           " WHERE id = ?1 UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
+           " SELECT song FROM place WHERE song IN (SELECT id FROM " +
+           where + ')';
 }
-const QByteArray OneInLibrary = "SELECT song, likeness FROM place WHERE song IN (SELECT id FROM songinfo)";
 
 } // namespace
 
@@ -57,15 +59,15 @@ Loans::Loans(ListDbOperator &database)
                " songinfo.persistent_id) FROM stand_in AS own," +
                TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
            "DELETE FROM stand_in WHERE id = ?1"})),
-      standIn_(database, withStandIns("loan") + OneInLibrary),
-      nextStandIn_(database, withStandIns("heir") + OneInLibrary),
-      moreLike_(database, withStandIns("loan") + "SELECT song FROM place WHERE likeness > ?2"
-                                                 " AND song IN (SELECT id FROM shelved_file)"
-                                                 " AND song NOT IN (SELECT id FROM deleted_song)"),
+      standIn_(database, standIns("loan", "songinfo")),
+      nextStandIn_(database, standIns("heir", "songinfo")),
+      missingStandIns_(database,
+                       standIns("loan", "shelved_file") + " AND song NOT IN (SELECT id FROM deleted_song)"),
+      isGuessed_(database, "SELECT 1 FROM heir WHERE id = ? AND " + shelf::IsGuessed),
       family_(database, "SELECT id FROM " + familyOf("?")) {}
 
 void Loans::hide(int song) {
-    for (const int shown : {song, of(nextStandIn_, song).song}) {
+    for (const int shown : {song, static_cast<int>(nextStandIn_.bind(song).first().value_or(0))}) {
         hidden_.insert(shown);
         if (shows_.bind(shown).first())
             for (Statement &step : hide_)
@@ -81,41 +83,41 @@ void Loans::show() {
 }
 
 void Loans::end(int missing) {
-    if (const int standIn = standInFor(missing).song; standIn != 0)
+    if (const int standIn = standInFor(missing); standIn != 0)
         database_.news.areBack.append({standIn, missing});
     hide(missing);
 }
 
-void Loans::lend(int missing, const StandIn &standIn) {
-    // A song that is more like it is missing, too: what goes for that one goes for both.
+void Loans::lend(int missing, int standIn) {
+    // Whoever stood for it before is missing, too: what goes for that one goes for both.
     int lender = missing;
-    for (moreLike_.bind(missing, standIn.likeness); moreLike_.step();)
-        lender = moreLike_.integer(0);
-    if (const int former = standInFor(lender).song; former != 0)
-        database_.news.areBack.append({former, standIn.song});
+    for (missingStandIns_.bind(missing); missingStandIns_.step();)
+        lender = missingStandIns_.integer(0);
+    if (const int former = standInFor(lender); former != 0)
+        database_.news.areBack.append({former, standIn});
     hide(lender);
-    hide(standIn.song);
+    hide(standIn);
     // Of two songs, only one stands for the other.
     database_.run("WITH RECURSIVE place(song) AS (SELECT song FROM heir WHERE id = ?1"
                   " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song)"
                   " DELETE FROM heir WHERE id = ?1 AND ?2 IN place",
-                  standIn.song, lender);
-    // Whoever gives way comes next, should the better one leave again.
-    database_.run("WITH RECURSIVE place(song) AS (SELECT ?1"
-                  " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song)"
-                  " INSERT INTO heir SELECT place.song, heir.song, ?3 FROM place JOIN heir ON heir.id = ?2"
-                  " WHERE place.song NOT IN (SELECT id FROM heir) AND place.song NOT IN " +
-                      familyOf("?2"),
-                  standIn.song, lender, static_cast<int>(SongTrace::MayBeIt));
-    database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn.song, standIn.likeness);
+                  standIn, lender);
+    database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn, shelf::Judged);
+}
+
+void Loans::doubt(int missing) {
+    if (!isGuessed_.bind(missing).first())
+        return;
+    hide(missing);
+    forget(missing);
 }
 
 void Loans::forget(int song) {
     database_.run("DELETE FROM heir WHERE id = ?", song);
 }
 
-Loans::StandIn Loans::standInFor(int missing) {
-    return of(standIn_, missing);
+int Loans::standInFor(int missing) {
+    return static_cast<int>(standIn_.bind(missing).first().value_or(0));
 }
 
 QSet<int> Loans::family(int song) {
@@ -123,14 +125,6 @@ QSet<int> Loans::family(int song) {
     for (family_.bind(song); family_.step();)
         family.insert(family_.integer(0));
     return family;
-}
-
-Loans::StandIn Loans::of(Statement &standIns, int song) {
-    StandIn standIn;
-    if (standIns.bind(song).step())
-        standIn = {standIns.integer(0), standIns.integer(1)};
-    standIns.reset();
-    return standIn;
 }
 
 QList<int> Loans::onlineSongsOf(int standIn) {

@@ -9,8 +9,8 @@
 namespace library {
 
 // How far a song is from the one for whom it stands and that one's kin: its copies are the nearest.
-inline const QByteArray NextDistance =
-    "distance + iif(likeness & " + QByteArray::number(SongTrace::Sounds) + ", 1, 100)";
+inline const QByteArray NextDistance = "distance + iif((SELECT sound FROM song_sound WHERE id = loan.id) ="
+                                       " (SELECT sound FROM song_sound WHERE id = loan.song), 1, 100)";
 
 // The song ?1 and all for whom it stands, with how far they are from it: the beginning of a query. Pictures
 // and effects are never lent as copies. Who has none of his own shows that of the nearest one.
@@ -29,21 +29,18 @@ inline QByteArray familyOf(const QByteArray &song) { // in queries
            " UNION SELECT song FROM heir JOIN family ON heir.id = family.id) SELECT id FROM family)";
 }
 
-// While a song's file is missing, the song that is most like it stands for it and shows what it has: its
-// lists, its plays, and its picture and effect where the other has none. If that one is missing, too, whoever
-// stands for it shows the things of both. The loan ends when the song's own file is back: the shelf has kept
-// it whole, but for what the user took off meanwhile. What he added belongs to the song that he saw.
+// While a song's file is missing, another may stand for it (Shelf.h) and shows what it has: its lists, its
+// plays, and its picture and effect where the other has none. If that one is missing, too, whoever stands for
+// it shows the things of both. The loan ends when the song's own file is back: the shelf has kept it whole,
+// but for what the user took off meanwhile. What he added belongs to the song that he saw.
 class Loans {
 public:
     explicit Loans(ListDbOperator &database);
 
-    struct StandIn {
-        int song = 0; // 0: none
-        int likeness = 0;
-    };
-    [[nodiscard]] StandIn standInFor(int missing);  // the one in the library
-    void lend(int missing, const StandIn &standIn); // until another is more like it, also once it is back
-    void forget(int song);                          // who stands for it, or would do so
+    [[nodiscard]] int standInFor(int missing); // the one in the library; 0: none
+    void lend(int missing, int standIn);       // for good: again whenever it is missing
+    void doubt(int missing);                   // what an older version has guessed of it counts no more
+    void forget(int song);                     // who stands for it, or would do so
     [[nodiscard]] QSet<int> family(int song);
 
     // Before a song leaves the library, comes back or changes its lists on the shelf, what is on loan around
@@ -58,8 +55,6 @@ public:
     static void keepInList(ListDbOperator &database, int song, int list);
 
 private:
-    [[nodiscard]] static StandIn of(Statement &standIns, int song);
-
     ListDbOperator &database_;
     QSet<int> hidden_;
     Statement shows_;
@@ -68,7 +63,8 @@ private:
     std::vector<Statement> hide_;
     Statement standIn_;
     Statement nextStandIn_;
-    Statement moreLike_; // who would stand for it, and are missing themselves
+    Statement missingStandIns_; // one after the other
+    Statement isGuessed_;       // by an older version
     Statement family_;
 };
 

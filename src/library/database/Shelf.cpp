@@ -49,8 +49,8 @@ QString rootOf(const Database &database) {
     return target.isEmpty() ? Documents : target;
 }
 
-const QByteArray HasTitle =
-    shelf::beginningOf("title") + " = " + shelf::beginningOf("?2") + " COLLATE NOCASE AND duration";
+const QByteArray FindStandInFor = QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
+                                  ListDbOperator::NewestSong + " FROM shelved_file WHERE id ";
 
 std::optional<SongTrace> traceOf(Statement &songs, int song) {
     const auto trace = songs.bind(song).step() ? std::optional<SongTrace>(songs) : std::nullopt;
@@ -72,16 +72,16 @@ Shelf::Shelf(ListDbOperator &database)
     : database_(database),
       loans_(database),
       put_(statements(database,
-                      {"INSERT OR REPLACE INTO shelved_file(id, directory, schema)"
+                      {// What comes after this one has come since.
+                       QByteArray("UPDATE songinfo SET newestsong = ") + ListDbOperator::NewestSong +
+                           " WHERE id = ? AND (songvalid > 0 OR newestsong IS NULL)",
+                       "INSERT OR REPLACE INTO shelved_file(id, directory, schema)"
                        " SELECT id, directory, (SELECT user_version FROM pragma_user_version) FROM (" +
                            SongTrace::inLibrary("songs.id = ?") + ')',
                        copying(database, "songinfo", "shelved_songinfo") + " WHERE id = ?",
                        copying(database, "songinlist", "shelved_songinlist") + " WHERE songid = ?",
                        copying(database, "songpic", "shelved_songpic") + " WHERE id = ?",
-                       // Which songs came only after it, or after it was marked.
-                       QByteArray("REPLACE INTO shelved_lately"
-                                  " SELECT id, ifnull(iif(songvalid > 0, NULL, newestsong), ") +
-                           ListDbOperator::NewestSong + ") FROM songinfo WHERE id = ?",
+                       FindStandInFor + "= ?",
                        // It was here until now, whatever had been deleted before.
                        "DELETE FROM deleted_song WHERE id = ?"
                        " AND (node IS NULL OR root = " +
@@ -123,27 +123,18 @@ Shelf::Shelf(ListDbOperator &database)
       anyOnShelf_(database, "SELECT 1 FROM shelved_file"),
       lookAgain_(
           database,
-          // Who shows a song well enough keeps it, whoever takes the place that it had.
-          "INSERT OR IGNORE INTO shelved_lately SELECT id, iif(id IN (SELECT id FROM loan WHERE likeness "
-          ">= " +
-              QByteArray::number(SongTrace::HasItsTags) + "), " + QByteArray::number(SongTrace::PlaceIsGone) +
-              ", ifnull(?1, " + ListDbOperator::NewestSong +
-              ")) FROM"
-              " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
-              " ON " +
+          FindStandInFor +
+              "IN (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing ON " +
               shelf::beginningOf("missing.title") + " = " + shelf::beginningOf("present.title") +
-              " COLLATE NOCASE AND missing.duration BETWEEN present.duration - 15 AND present.duration + 15"
-              " WHERE present.id = ?2"
-              " UNION SELECT * FROM (SELECT missing.id FROM (SELECT duration,"
-              " rtrim(url, replace(url, '.', '')) AS name FROM songinfo WHERE id = ?2) AS present"
-              " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
-              " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
+              " COLLATE NOCASE AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2"
+              " WHERE present.id = ?1"
+              " UNION SELECT missing.id FROM (SELECT folderid, rtrim(url, replace(url, '.', '')) AS name"
+              " FROM songinfo WHERE id = ?1) AS present JOIN shelved_songinfo AS missing"
+              " ON url BETWEEN name AND name || '~' AND missing.folderid = present.folderid"
               " UNION SELECT * FROM (SELECT id FROM song_sound"
-              " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100)"
+              " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?1) LIMIT 100)"
               " UNION SELECT id FROM " +
-              familyOf("?2") +
-              ")"
-              " WHERE id IN (SELECT id FROM shelved_file)"),
+              familyOf("?1") + ')'),
       deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +
                               shelf::MusicFolder +
@@ -164,22 +155,18 @@ Shelf::Shelf(ListDbOperator &database)
       soundOfFile_(database, SongTrace::inLibrary("sound = ? AND url = ?")),
       soundsInLibrary_(database, SongTrace::inLibrary(soundingLike("songinfo"))),
       soundsOnShelf_(database, SongTrace::onShelf(soundingLike("shelved_file"))),
-      likeInLibrary_(database,
-                     SongTrace::inLibrary(
-                         "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
-                         " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
-                         " UNION SELECT * FROM (SELECT id FROM songinfo WHERE " +
-                         HasTitle +
-                         " BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
-                         " UNION SELECT * FROM (SELECT id FROM songinfo WHERE " +
-                         HasTitle +
-                         " BETWEEN ?3 - 15 AND ?3 + 15 LIMIT 100)"
-                         " UNION SELECT * FROM (SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
-                         " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
-                         " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
-                         " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)"
-                         " UNION SELECT id FROM " +
-                         familyOf("?5") + ") ORDER BY songs.id")) {}
+      likeInLibrary_(database, SongTrace::inLibrary(
+                                   "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
+                                   " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
+                                   " UNION SELECT * FROM (SELECT id FROM songinfo WHERE " +
+                                   shelf::beginningOf("title") + " = " + shelf::beginningOf("?2") +
+                                   " COLLATE NOCASE AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
+                                   " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
+                                   " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)"
+                                   // An older version has never listened to it.
+                                   " UNION SELECT id FROM songinfo WHERE ?1 = 0 AND size = ?6"
+                                   " UNION SELECT id FROM " +
+                                   familyOf("?5") + ") ORDER BY songs.id")) {}
 
 std::vector<int> Shelf::songsNotIn(const QString &folder, const Database &database, DiskAnswers &disk) {
     Statement songs(database, "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " +
@@ -282,9 +269,7 @@ void Shelf::streamUnlessCopied(const QList<int> &onlineSongs) {
         if (isInList && missing && !hasCopy(*missing))
             stream(song);
         else
-            database_.run(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT ?, ") +
-                              ListDbOperator::NewestSong,
-                          song);
+            database_.run(FindStandInFor + "= ?", song);
     }
 }
 
@@ -294,46 +279,84 @@ void Shelf::stream(int onlineSong) {
     database_.streamSongsInLists("id = ?", {onlineSong});
 }
 
-void Shelf::addToList(int onlineSong, int list, qint64 time) {
-    const int standIn = loans_.standInFor(onlineSong).song;
-    loans_.hide(onlineSong);
+void Shelf::addToList(int song, int list, qint64 time) {
+    const int standIn = loans_.standInFor(song);
+    loans_.hide(song);
     database_.run("INSERT INTO songinlist(songid, listid, insertedTime) SELECT ?1, ?2, ?3 WHERE NOT EXISTS"
                   " (SELECT 1 FROM shelved_songinlist WHERE songid = ?1 AND listid = ?2)",
-                  onlineSong, list, time);
-    database_.run(copying(database_, "songinlist", "shelved_songinlist") + " WHERE songid = ?", onlineSong);
-    database_.run("DELETE FROM songinlist WHERE songid = ?", onlineSong);
-    const auto missing = traceOf(onShelf_, onlineSong);
+                  song, list, time);
+    database_.run(copying(database_, "songinlist", "shelved_songinlist") + " WHERE songid = ?", song);
+    database_.run("DELETE FROM songinlist WHERE songid = ?", song);
+    const auto missing = traceOf(onShelf_, song);
     const auto copy = traceOf(inLibrary_, standIn);
-    if (!missing || !copy || !copy->soundsLike(*missing)) {
-        loans_.end(onlineSong);
-        stream(onlineSong);
+    if (missing && missing->onlineId > 0 && (!copy || !copy->soundsLike(*missing))) {
+        loans_.end(song);
+        stream(song);
     }
     loans_.show();
 }
 
-void Shelf::removeFromList(qint64 onlineId, int list) {
+void Shelf::removeFromList(int song, int list) {
+    loans_.hide(song);
+    for (const char *table : {"songinlist", "shelved_songinlist"})
+        database_.run(QByteArray("DELETE FROM ") + table + " WHERE songid = ? AND listid = ?", song, list);
+    loans_.show();
+    removeIfUnlisted(song);
+}
+
+void Shelf::removeOnlineSong(qint64 onlineId, int list) {
     QList<int> songs;
     Statement rows(database_, OnlineSongInLibrary + " UNION ALL SELECT id FROM shelved_songinfo"
                                                     " WHERE persistent_id = ?1 AND type <> 0");
     for (rows.bind(onlineId); rows.step();)
         songs.append(rows.integer(0));
-    for (const int song : std::as_const(songs)) {
-        loans_.hide(song);
-        for (const char *table : {"songinlist", "shelved_songinlist"})
-            database_.run(QByteArray("DELETE FROM ") + table + " WHERE songid = ? AND listid = ?", song,
-                          list);
-        loans_.show();
-        removeIfUnlisted(song);
-    }
+    for (const int song : std::as_const(songs))
+        removeFromList(song, list);
 }
 
-int Shelf::onlineSong(const Database &database, qint64 onlineId) {
+int Shelf::waiting(const Database &database, const MediaItem &song) {
     static const QByteArray nobodyElse =
         "SELECT id FROM shelved_songinfo AS missing JOIN shelved_file USING(id)"
         " LEFT JOIN song_sound USING(id) WHERE missing.persistent_id = ?1 AND missing.type <> 0"
         " AND ifnull(begin, -1) < 0 AND NOT EXISTS (" +
         OnlineSongInLibrary + ") ORDER BY playcount DESC";
-    return onlineId > 0 ? static_cast<int>(database.integer(nobodyElse, onlineId).value_or(0)) : 0;
+    std::optional<qint64> id;
+    if (!song.isMusicFromNetwork())
+        id = database.integer("SELECT id FROM shelved_file WHERE id = ?", song.songId());
+    else if (song.onlineSongId() > 0)
+        id = database.integer(nobodyElse, song.onlineSongId());
+    return static_cast<int>(id.value_or(0));
+}
+
+bool Shelf::hasDoubles(const Database &database) {
+    return database.exists("SELECT 1 FROM folder JOIN songinfo ON folderid = folder.id"
+                           " WHERE appid = 0 AND type = 3");
+}
+
+void Shelf::joinDoubles() {
+    const QByteArray ofSuchFiles = "type = 1 AND url IN (SELECT url FROM songinfo WHERE type = 3)";
+    Statement rows(database_, "SELECT double.id, max(own.id) FROM songinfo AS double"
+                              " JOIN folder ON folder.id = double.folderid JOIN (" +
+                                  SongTrace::inLibrary(ofSuchFiles) + " UNION ALL " +
+                                  SongTrace::onShelf(ofSuchFiles) +
+                                  ") AS own ON own.directory = folder AND own.url = double.url"
+                                  " AND own.track = double.track WHERE double.type = 3 GROUP BY double.id");
+    while (rows.step())
+        database_.news.haveNewIds.append({rows.integer(0), rows.integer(1)});
+    for (const auto &[second, own] : std::as_const(database_.news.haveNewIds)) {
+        const bool isWaiting = traceOf(onShelf_, own).has_value();
+        Statement lists(database_, "SELECT listid, insertedTime FROM songinlist WHERE songid = ?");
+        std::vector<std::pair<int, qint64>> joined;
+        for (lists.bind(second); lists.step();)
+            joined.emplace_back(lists.integer(0), lists.int64(1));
+        for (const auto &[list, time] : joined)
+            if (isWaiting)
+                addToList(own, list, time);
+        if (!isWaiting)
+            database_.run("UPDATE OR IGNORE songinlist SET songid = ? WHERE songid = ?", own, second);
+        database_.run("UPDATE OR IGNORE song_eq SET song_id = ? WHERE song_id = ?", own, second);
+        database_.run("DELETE FROM songinfo WHERE id = ?", second);
+    }
 }
 
 void Shelf::put(int song) {
@@ -357,15 +380,15 @@ void Shelf::putBack(int song) {
 }
 
 // A new song, or one that is back, may stand for what has found none so far.
-void Shelf::lookAgain(int song, std::optional<int> newestSong) {
+void Shelf::lookAgain(int song) {
     if (anyOnShelf_.bind().first())
-        lookAgain_.bind(newestSong, song).run();
+        lookAgain_.bind(song).run();
 }
 
 int Shelf::welcome(int song) {
     const int former = formerOf(song);
     if (former == 0) {
-        lookAgain(song, song - 1);
+        lookAgain(song);
         return song;
     }
     if (traceOf(inLibrary_, former))
@@ -410,7 +433,7 @@ int Shelf::formerOf(int present) {
             (deletion == Deletion::Here && hasLeftItsFileBehind(song, *file)))
             continue;
         // It may as well be one more copy of the one that stands for the song.
-        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id).song);
+        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
         const bool isCopy = deletion == Deletion::None ? standIn && standIn->soundsLike(*file) &&
                                                              2 * standIn->nearnessTo(*file) >= nearness
                                                        : nearestCopy > nearness;
@@ -539,72 +562,56 @@ void Shelf::giveBack(std::span<const Place> songs) {
 
 void Shelf::findStandIns() {
     // Those for whom a missing song stood come last: they stay with it if it has found another.
-    Statement rows(database_, "SELECT id, newestsong FROM shelved_lately"
-                              " ORDER BY id IN (SELECT id FROM loan) LIMIT 500");
-    std::vector<std::pair<int, int>> lately;
+    std::vector<int> lately;
+    Statement rows(database_, "SELECT id FROM shelved_lately ORDER BY id IN (SELECT id FROM loan) LIMIT 500");
     while (rows.step())
-        lately.emplace_back(rows.integer(0), rows.integer(1));
-    for (const auto &[id, newestSong] : lately) {
+        lately.push_back(rows.integer(0));
+    for (const int id : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
-        const Loans::StandIn present = loans_.standInFor(id);
-        const Loans::StandIn better = betterThan(present, *missing, newestSong);
-        if (better.song == 0 && present.song == 0) { // those for whom it stood itself may have more luck
-            database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
-                          newestSong, id);
-        } else if (better.likeness >= SongTrace::HasMoved) {
-            loans_.end(id);
-            goOn(id, better.song);
-            database_.news.haveNewIds.append({better.song, id});
-        } else {
-            if (better.song != 0)
-                loans_.lend(id, better);
-            const int standIn = better.song != 0 ? better.song : present.song;
+        loans_.doubt(id);
+        // Who stands for it stays, unless a file has taken its place since.
+        const auto present = traceOf(inLibrary_, loans_.standInFor(id));
+        const bool isAtPlace = present && missing->evidenceFor(*present) == SongTrace::Place;
+        const int file = isAtPlace ? 0 : fileFor(*missing, present ? SongTrace::Place : SongTrace::Names);
+        if (file != 0)
+            loans_.lend(id, file);
+        if (const int standIn = loans_.standInFor(id); standIn != 0) {
             keepChoices(id, standIn, true);
             database_.news.haveNewIds.append({id, standIn});
+        } else { // those for whom it stood itself may have more luck
+            database_.run(FindStandInFor + "IN (SELECT id FROM loan WHERE song = ?)", id);
         }
     }
     loans_.show();
 }
 
-Loans::StandIn Shelf::betterThan(const Loans::StandIn &present, const SongTrace &missing, int newestSong) {
-    // It stays where it is unless another is more like it, or has taken its place since.
-    enum { IsAnother, StandsForIt, TookItsPlace };
-    std::tuple nearest(present.likeness, StandsForIt, 0);
-    Loans::StandIn best;
+int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
     const QSet<int> family = loans_.family(missing.id);
+    std::optional<SongTrace> best;
+    bool isOneSong = true;
     likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
-                        fileNameWithNoExtension(missing.name) + u'.', missing.id);
+                        fileNameWithNoExtension(missing.name) + u'.', missing.id, missing.size);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
-        const int likeness = std::max<int>(missing.likenessOf(file, newestSong),
-                                           family.contains(file.id) ? SongTrace::MayBeIt : 0);
-        const bool tookItsPlace = likeness >= SongTrace::IsInItsPlace && file.id > newestSong;
-        const std::tuple nearness(likeness, tookItsPlace ? TookItsPlace : IsAnother,
-                                  missing.nearnessTo(file));
-        if (nearness > nearest && hasFile(file.id)) {
-            best = {file.id, likeness};
-            nearest = nearness;
+        const auto evidence = std::max(missing.evidenceFor(file),
+                                       family.contains(file.id) ? SongTrace::Names : SongTrace::None);
+        if (evidence < least || !hasFile(file.id))
+            continue;
+        if (evidence > least || !best) {
+            best = file;
+            isOneSong = true;
+        } else if (const auto other = best->evidenceFor(file);
+                   other == SongTrace::None || (other == SongTrace::Names && best->folder == file.folder)) {
+            isOneSong = false; // such as parts of a book
+        } else if (missing.nearnessTo(file) > missing.nearnessTo(*best)) {
+            best = file;
         }
+        least = evidence;
     }
-    if (best.song == 0 && present.song == 0 && missing.sound == 0)
-        if (const int file = fileOfState(missing); file != 0)
-            return {file, SongTrace::Sounds};
-    return best;
-}
-
-// Nothing else is left of a song without tags to which nobody has ever listened.
-int Shelf::fileOfState(const SongTrace &missing) {
-    if (!filesByState_) {
-        filesByState_.emplace();
-        Statement files(database_, "SELECT id, size, time_modified FROM songinfo WHERE type = 1");
-        while (files.step())
-            filesByState_->insert({files.int64(1), files.int64(2)}, files.integer(0));
-    }
-    const auto files = filesByState_->values({missing.size, missing.modified});
-    return files.size() == 1 && files.first() > missing.id && hasFile(files.first()) ? files.first() : 0;
+    return best && isOneSong ? best->id : 0;
 }
 
 // Null when it is streamed, or another file may have taken its place.

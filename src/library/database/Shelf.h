@@ -4,6 +4,7 @@
 #include "library/database/ShelfTables.h"
 #include "library/database/SongTrace.h"
 #include "library/database/StoredPath.h"
+#include "library/records/MediaItem.h"
 
 #include <optional>
 #include <span>
@@ -13,8 +14,12 @@
 // extra tables that keep its row with its lists, plays and picture, however long it takes.
 //
 // It has moved when a new file has its very sound, which neither its name nor its tags change: the song goes
-// on under its id. Anything else is a guess, and costs nothing if it is wrong: a file that is taken for the
-// same song, as a copy or another encoding, only stands for it (Loans.h) until its own is back.
+// on under its id. Until then, another file may stand for it (Loans.h):
+// - one that was written at its place and is as long or has its names,
+// - or else its copy,
+// - or else one that is as long and has its names: title, singer, album and number, as far as both say them.
+// Where several are as likely and not one song themselves, none does: a heart that waits is better than one
+// on a song that the user never chose.
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.
@@ -38,12 +43,18 @@ public:
     // The same when the user deletes them.
     void remove(const QByteArray &condition, const QVariantList &values = {});
 
-    // An online song that waits here, and that nobody in the library is; 0: none. Once it joins a list, it is
-    // streamed, unless a copy of its file shows it there.
-    [[nodiscard]] static int onlineSong(const Database &database, qint64 onlineId);
-    void addToList(int onlineSong, int list, qint64 time);
+    // A song that waits here, as the user may still see it in the player, or an online one that nobody in the
+    // library is; 0: none. It may join lists and leave them. An online one is streamed then, unless a copy of
+    // its file shows it there.
+    [[nodiscard]] static int waiting(const Database &database, const MediaItem &song);
+    void addToList(int song, int list, qint64 time);
+    void removeFromList(int song, int list);
     // Wherever it is. Those that only stand for it keep their own place in the list.
-    void removeFromList(qint64 onlineId, int list);
+    void removeOnlineSong(qint64 onlineId, int list);
+    // An older version gave a file a second row, by its whole path, when its song was put into a list while
+    // it waited: each joins the song's own.
+    [[nodiscard]] static bool hasDoubles(const Database &database);
+    void joinDoubles();
     // A streamed song that has left its last list leaves the library. One that never had a file is gone.
     [[nodiscard]] static bool isUnlisted(const Database &database, int song);
     void removeIfUnlisted(int song);
@@ -51,9 +62,8 @@ public:
     // A file has brought this row into the library. Answers the row that the song goes on with: its former
     // one, when the file has moved.
     int welcome(int song);
-    // This one's file has been read: with the names that it has now, it may stand for a missing song. Nothing
-    // has come since that went, unless one tells the newest song then.
-    void lookAgain(int song, std::optional<int> newestSong = {});
+    // This one's file has been read: with the names that it has now, it may stand for a missing song.
+    void lookAgain(int song);
 
     // A cue sheet's tracks have been read from their file. Those that the user has deleted here stay away
     // while others of the file are there. An older version didn't note them: they are those that an update
@@ -88,10 +98,8 @@ private:
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present, bool isLent = false);
     [[nodiscard]] int formerOf(int present); // 0: it is new
-    // One that is more like the missing song than who stands for it at present.
-    [[nodiscard]] Loans::StandIn betterThan(const Loans::StandIn &present, const SongTrace &missing,
-                                            int newestSong);
-    [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none
+    // One that may stand for it, by that evidence or better; 0: none.
+    [[nodiscard]] int fileFor(const SongTrace &missing, SongTrace::Evidence least);
 
     [[nodiscard]] QString fileOf(int song);
     [[nodiscard]] bool hasFile(int song);
@@ -103,7 +111,6 @@ private:
 
     ListDbOperator &database_;
     Loans loans_;
-    std::optional<QMultiHash<std::pair<qint64, qint64>, int>> filesByState_;
 
     std::vector<Statement> put_; // each with the song
     Statement markDeleted_;
@@ -111,7 +118,7 @@ private:
     std::vector<Statement> putBack_; // each with the song
     Statement addWhatTheFormerHad_;
     Statement anyOnShelf_;
-    Statement lookAgain_; // for what is like a song: with the newest one then, and the song
+    Statement lookAgain_; // for what is like a song
     Statement deletion_;  // as the number of a Deletion
     Statement names_;
     Statement place_;

@@ -3,8 +3,9 @@
 #include "library/database/ListDbOperator.h"
 #include "library/database/SongTrace.h"
 
+#include <QHash>
 #include <QSet>
-#include <algorithm>
+#include <mutex>
 
 namespace library {
 
@@ -52,17 +53,15 @@ void makeHeirs(Database &database, bool hasLoans) {
     // A song, which may be there, and the one that stands for it whenever it is missing.
     database.execute("CREATE TABLE heir(id integer PRIMARY KEY, song integer NOT NULL, likeness integer NOT "
                      "NULL DEFAULT " +
-                     QByteArray::number(SongTrace::IsInItsPlace) +
-                     "); CREATE INDEX idx_heir_song ON heir(song)");
+                     QByteArray::number(shelf::Judged) + "); CREATE INDEX idx_heir_song ON heir(song)");
     if (hasLoans) // an older version didn't tell the likeness
         database.execute("INSERT INTO heir(id, song) SELECT id, song FROM loan;"
                          "DROP TABLE loan; DROP TABLE IF EXISTS last_loan");
     database.execute("CREATE VIEW loan AS SELECT id, song, likeness FROM heir JOIN shelved_file USING(id)");
 }
 
-} // namespace
-
-void shelf::ensureTables(Database &database) {
+// In one transaction: another connection may have made them while this one waited.
+void makeTables(Database &database) {
     // Files are looked up by their place. Their names alone come again in each album.
     database.execute("CREATE INDEX IF NOT EXISTS idx_folder_folder ON folder(folder);"
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_file ON songinfo(folderid, url);"
@@ -72,24 +71,13 @@ void shelf::ensureTables(Database &database) {
                      "CREATE INDEX IF NOT EXISTS idx_songinlist_member ON songinlist(songid, listid);"
                      "DROP INDEX IF EXISTS idx_songinlist_songid;"
                      "DROP TABLE IF EXISTS last_place");
-    database.execute("CREATE INDEX IF NOT EXISTS idx_songinfo_beginning ON songinfo(" + beginningOf("title") +
-                     " COLLATE NOCASE, duration)");
-    // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
-    const auto hasMarks = [&] {
-        return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
-    };
-    const QSet<QString> present = tablesAndIndexes(database);
-    const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinfo_beginning")) &&
-                        std::ranges::all_of(Tables, [&](const char *table) {
-                            return present.contains(QString::fromLatin1(table));
-                        });
-    if (hasAll && hasMarks() && statementsForNewColumns(database).isEmpty())
-        return;
-    Transaction step(database); // another connection may have made them while this one waited
+    database.execute("CREATE INDEX IF NOT EXISTS idx_songinfo_beginning ON songinfo(" +
+                     shelf::beginningOf("title") + " COLLATE NOCASE, duration)");
     const QSet<QString> former = tablesAndIndexes(database);
     const bool knowsSounds = former.contains(QStringLiteral("shelved_lately"));
     const bool knowsLoans = former.contains(QStringLiteral("loan"));
-    if (!hasMarks())
+    // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
+    if (!database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'"))
         database.execute("ALTER TABLE songinfo ADD COLUMN newestsong integer;"
                          "UPDATE songinfo SET newestsong = -songvalid WHERE songvalid < 0");
     database.execute(
@@ -122,7 +110,7 @@ void shelf::ensureTables(Database &database) {
         "CREATE TABLE IF NOT EXISTS deleted_song(id integer NOT NULL, root text NOT NULL, node integer,"
         " PRIMARY KEY(id, root))");
     database.execute("CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_beginning ON shelved_songinfo(" +
-                     beginningOf("title") + " COLLATE NOCASE, duration)");
+                     shelf::beginningOf("title") + " COLLATE NOCASE, duration)");
     if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
         database.execute(TakeBackCopiesOfEffects);
     if (!former.contains(QStringLiteral("heir")))
@@ -133,7 +121,23 @@ void shelf::ensureTables(Database &database) {
         database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
                          ListDbOperator::NewestSong + " FROM shelved_file");
     database.execute(statementsForNewColumns(database));
+    database.execute("INSERT OR IGNORE INTO shelved_lately SELECT id, 0 FROM loan WHERE " + shelf::IsGuessed);
+}
+
+} // namespace
+
+void shelf::ensureTables(Database &database) {
+    static std::mutex lock;
+    static QHash<QString, qint64> made; // by file: the number of its schema, which changes with any of it
+    const auto schema = [&] { return database.integer("PRAGMA schema_version").value_or(0); };
+    const QString file = database.text("SELECT file FROM pragma_database_list").value_or(QString());
+    const std::lock_guard turn(lock);
+    if (!file.isEmpty() && made.value(file) == schema())
+        return;
+    Transaction step(database);
+    makeTables(database);
     step.commit();
+    made[file] = schema();
 }
 
 QString shelf::target(const Database &database) {

@@ -8,6 +8,7 @@
 #include <QSet>
 #include <QStringList>
 #include <algorithm>
+#include <limits>
 
 namespace library {
 
@@ -17,7 +18,7 @@ QByteArray traces(const QByteArray &folder, const QByteArray &source, const QByt
     return "SELECT songs.id, " + folder +
            " AS directory, url, songs.title, (SELECT artist FROM artist WHERE artist.id = artist_id),"
            " (SELECT album FROM album WHERE album.id = album_id), track, size, abs(time_modified),"
-           " persistent_id, sound, node, length, begin, duration FROM " +
+           " persistent_id, sound, node, length, begin, duration, newestsong FROM " +
            source + " LEFT JOIN song_sound ON song_sound.id = songs.id WHERE " + condition;
 }
 
@@ -44,10 +45,6 @@ bool areSameSingers(const QString &some, const QString &others) {
     };
     const auto one = wordsOf(some), other = wordsOf(others);
     return one.contains(other) || other.contains(one);
-}
-
-bool haveSameName(const SongTrace &one, const SongTrace &other) {
-    return isEqual(fileNameWithNoExtension(one.name), fileNameWithNoExtension(other.name));
 }
 
 // Albums and numbers of tracks are missing in many files.
@@ -99,7 +96,8 @@ SongTrace::SongTrace(const Statement &row)
       sound(row.int64(10)),
       node(row.int64(11)),
       length(row.int64(12)),
-      stretch{row.isNull(13) ? Stretch::WholeFile : row.int64(13), row.int64(14)} {}
+      stretch{row.isNull(13) ? Stretch::WholeFile : row.int64(13), row.int64(14)},
+      newestSong(row.isNull(15) ? std::numeric_limits<qint64>::max() : row.int64(15)) {}
 
 bool SongTrace::isOtherOnlineSongThan(const SongTrace &other) const {
     return onlineId != 0 && other.onlineId != 0 && onlineId != other.onlineId;
@@ -113,69 +111,58 @@ bool SongTrace::soundsLike(const SongTrace &other) const {
 int SongTrace::nearnessTo(const SongTrace &other) const {
     constexpr int VeryFile = 1000;
     constexpr int Download = 100; // named after the online song
-    const bool isSameAge = modified == other.modified;
-    int nearness = (node != 0 && node == other.node && isSameAge ? VeryFile : 0) +
-                   (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
-                   (isSameAge && size == other.size) + (title == other.title) + (album == other.album);
     // A whole tree of folders may have moved: its paths still end alike.
     const QStringList path = (folder + u'/' + fileNameWithNoExtension(name)).split(u'/');
     const QStringList otherPath = (other.folder + u'/' + fileNameWithNoExtension(other.name)).split(u'/');
     const auto end = std::mismatch(path.crbegin(), path.crend(), otherPath.crbegin(), otherPath.crend());
-    return nearness + static_cast<int>(end.first - path.crbegin());
+    return (node != 0 && node == other.node && modified == other.modified ? VeryFile : 0) +
+           (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
+           static_cast<int>(end.first - path.crbegin());
 }
 
-bool SongTrace::hasMovedTo(const SongTrace &other, int newestSong) const {
-    return other.id > newestSong && soundsLike(other);
+SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
+    if (isOtherOnlineSongThan(file))
+        return None;
+    const bool isAsLong = isExactlyAsLongAs(file), hasItsNames = hasNamesOf(file);
+    if (isReplacedBy(file) && (isAsLong || hasItsNames))
+        return Place;
+    if (soundsLike(file) || isStateOf(file))
+        return Sound;
+    const bool areTagged = !artist.isEmpty() && !file.artist.isEmpty(); // which tells more than the length
+    return hasItsNames && (areTagged ? areEquallyLong(stretch.duration, file.stretch.duration) : isAsLong)
+               ? Names
+               : None;
 }
 
-int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
-    if (isOtherOnlineSongThan(other))
-        return 0;
-    const bool isHeardInBoth = sound != 0 && other.sound != 0;
-    const bool isSameState =
-        !isHeardInBoth && size == other.size && (modified == other.modified || name == other.name);
-    const bool sounds = soundsLike(other) || isSameState;
-
-    // The less their names tell, the better their lengths have to agree.
-    const bool areNamed = !artist.isEmpty() && !other.artist.isEmpty();
-    const bool isAsLong = isExactlyAsLongAs(other);
-    const bool hasItsTitle = areSameNames(title, other.title);
-    const bool hasItsAlbum = !album.isEmpty() && areSameNames(album, other.album);
-    const bool hasOthersNames = areNamed && !(hasItsTitle && areSameSingers(artist, other.artist));
-    const bool isTrack = stretch.begin >= 0 || other.stretch.begin >= 0; // its number may be another one
-    const bool hasItsTags = hasItsTitle && !hasOthersNames &&
-                            (isTrack || (areNamed && mayBeEqual(album, other.album, hasItsAlbum) &&
-                                         mayBeEqual(track, other.track, track == other.track)));
-    const bool isNoOther = !hasOthersNames && (areNamed || hasItsTitle || haveSameName(*this, other));
-    const bool isAtItsPath = name == other.name && isAsLong;
-    const bool isInItsPlace = (!hasOthersNames || isAtItsPath) && other.isInPlaceOf(*this, newestSong);
-
-    // Silence may have been cut off at its ends, and in its place more than that.
-    const qint64 cut = std::abs(stretch.duration - other.stretch.duration);
-    const bool mayBeCut =
-        isInItsPlace ? hasItsTitle
-                     : hasItsTags && hasItsAlbum && cut <= std::min<qint64>(15, stretch.duration / 5);
-    if (!sounds && !mayBeCut && !areEquallyLong(stretch.duration, other.stretch.duration))
-        return 0;
-    if (hasMovedTo(other, newestSong))
-        return HasMoved;
-    return isInItsPlace ? IsInItsPlace
-                        : (isAsLong && isNoOther) * MayBeIt + hasItsTags * HasItsTags + sounds * Sounds;
+// The very file at its new place: an older version has never listened to it.
+bool SongTrace::isStateOf(const SongTrace &file) const {
+    return sound == 0 && file.id > newestSong && size == file.size &&
+           (modified == file.modified || name == file.name);
 }
 
 // But for what encoders add. The tracks of a cue sheet begin and end at whole seconds, and older versions
 // knew no better of any song.
 bool SongTrace::isExactlyAsLongAs(const SongTrace &other) const {
     constexpr int SomeFrames = 200;
-    return length != 0 && other.length != 0
-               ? std::abs(length - other.length) <= SomeFrames
-               : areEquallyLong(stretch.duration, other.stretch.duration) && stretch.isSameAs(other.stretch);
+    return length != 0 && other.length != 0 ? std::abs(length - other.length) <= SomeFrames
+                                            : areEquallyLong(stretch.duration, other.stretch.duration);
 }
 
-// Encoded anew under the same name, or beside it as another kind of file.
-bool SongTrace::isInPlaceOf(const SongTrace &other, int newestSong) const {
-    return newestSong != PlaceIsGone && folder == other.folder && haveSameName(*this, other) &&
-           (id > newestSong || !isEqual(pathExtension(name), pathExtension(other.name)));
+// As far as both say them. Without tags, a file's name is its title, and "Track 01" that of many.
+bool SongTrace::hasNamesOf(const SongTrace &other) const {
+    const bool areTagged = !artist.isEmpty() && !other.artist.isEmpty();
+    return areSameNames(title, other.title) && areSameSingers(artist, other.artist) &&
+           mayBeEqual(album, other.album, areSameNames(album, other.album)) &&
+           mayBeEqual(track, other.track, track == other.track) &&
+           (areTagged || (!title.isEmpty() && !title.back().isDigit()));
+}
+
+// By a file that was written over its own, or beside it as another kind of file.
+bool SongTrace::isReplacedBy(const SongTrace &file) const {
+    return folder == file.folder &&
+           isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(file.name)) &&
+           stretch.isSameAs(file.stretch) &&
+           (file.id > newestSong || !isEqual(pathExtension(name), pathExtension(file.name)));
 }
 
 } // namespace library

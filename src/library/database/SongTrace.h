@@ -2,8 +2,6 @@
 
 #include "library/database/Database.h"
 
-#include <climits>
-
 namespace library {
 
 // Whether these may be the lengths of one song: encoders add some silence.
@@ -31,14 +29,9 @@ struct SongTrace {
     // How much else speaks for one file, when several sound the same.
     [[nodiscard]] int nearnessTo(const SongTrace &other) const;
 
-    // For a song whose file is missing. Files with higher ids than the newest song have come since it went.
-    // Who takes its old place doesn't matter any more once another stands for it.
-    static constexpr int PlaceIsGone = INT_MAX;
-    [[nodiscard]] bool hasMovedTo(const SongTrace &other, int newestSong) const;
-    // How well the other's file stands for it, from 0: not at all. A wrong guess costs nothing, and gives way
-    // to a better one.
-    enum Likeness { MayBeIt = 1, HasItsTags = 2, Sounds = 4, IsInItsPlace = 8, HasMoved = 16 };
-    [[nodiscard]] int likenessOf(const SongTrace &other, int newestSong) const;
+    // By what a file may be this song, whose own is missing. The latter tell more.
+    enum Evidence { None, Names, Sound, Place };
+    [[nodiscard]] Evidence evidenceFor(const SongTrace &file) const;
 
     int id;
     QString folder; // where it really stands, also when Documents leads elsewhere now
@@ -54,11 +47,14 @@ struct SongTrace {
     qint64 node;   // the file's own number on its disk; 0 when it isn't known
     qint64 length; // of the file's sound, in milliseconds; 0 when it isn't known
     Stretch stretch;
+    qint64 newestSong; // when it went: files with higher ids have come since
 
 private:
     [[nodiscard]] bool isOtherOnlineSongThan(const SongTrace &other) const;
+    [[nodiscard]] bool isStateOf(const SongTrace &file) const;
     [[nodiscard]] bool isExactlyAsLongAs(const SongTrace &other) const;
-    [[nodiscard]] bool isInPlaceOf(const SongTrace &other, int newestSong) const;
+    [[nodiscard]] bool hasNamesOf(const SongTrace &other) const;
+    [[nodiscard]] bool isReplacedBy(const SongTrace &file) const;
 };
 
 } // namespace library

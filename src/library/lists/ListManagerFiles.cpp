@@ -100,6 +100,11 @@ bool ListManager::changeSongsOfFiles(const std::function<bool(ListDbOperator &, 
 }
 
 std::optional<bool> ListManager::followDocumentsLink() {
+    if (database_->use([](ListDbOperator &database) { return library::Shelf::hasDoubles(database); }))
+        changeSongsOfFiles([](ListDbOperator &, library::Shelf &shelf) {
+            shelf.joinDoubles();
+            return true;
+        });
     const QFileInfo documents(Home::documents());
     const QString target = documents.isSymLink() ? documents.symLinkTarget() : QString();
     const auto hasChanged = database_->use(

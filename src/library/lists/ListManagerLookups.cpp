@@ -80,8 +80,11 @@ bool ListManager::isMediaItem(const MediaItem &song, const ListTypeNormal &list)
 
 bool ListManager::isMediaItemWithId(int songId, const ListTypeNormal &list) const {
     return database_->use([&](ListDbOperator &database) {
-        return database.exists("SELECT 1 FROM songinlist WHERE listid = ? AND songid = ?", list.listid,
-                               songId);
+        // One that the player still shows may wait on the shelf.
+        return database.exists(
+            "SELECT 1 FROM songinlist WHERE listid = ?1 AND songid = ?2"
+            " UNION ALL SELECT 1 FROM shelved_songinlist WHERE listid = ?1 AND songid = ?2",
+            list.listid, songId);
     });
 }
 

@@ -80,10 +80,7 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
         std::optional<library::Shelf> shelf;
         for (qsizetype i = 0; i < songs.size(); ++i) {
             const qint64 time = databaseTime(insertedTimes.isEmpty() ? RunLoop::date() : insertedTimes[i]);
-            const int missing = songs[i]->isMusicFromNetwork()
-                                    ? library::Shelf::onlineSong(database, songs[i]->onlineSongId())
-                                    : 0;
-            if (missing != 0) {
+            if (const int missing = library::Shelf::waiting(database, *songs[i]); missing != 0) {
                 (shelf ? *shelf : shelf.emplace(database)).addToList(missing, listId, time);
                 songsAreNew = true;
                 continue;
@@ -141,10 +138,11 @@ bool ListManager::removeMediaItems(const QList<MediaItemPtr> &songs, const ListP
                [&](ListDbOperator &database, int listId) {
                    std::optional<library::Shelf> shelf;
                    for (const auto &song : songs) {
-                       const int id = library::findSong(database, *song).value_or(0);
+                       const int missing = library::Shelf::waiting(database, *song);
+                       const int id = missing != 0 ? missing : library::findSong(database, *song).value_or(0);
                        leave(database, listId, id);
-                       if (library::Shelf::isUnlisted(database, id))
-                           (shelf ? *shelf : shelf.emplace(database)).removeIfUnlisted(id);
+                       if (missing != 0 || library::Shelf::isUnlisted(database, id))
+                           (shelf ? *shelf : shelf.emplace(database)).removeFromList(id, listId);
                    }
                });
 }
@@ -155,7 +153,7 @@ bool ListManager::removeOnlineSongs(const QList<int> &onlineIds, const ListPtr &
                                        [&](ListDbOperator &database, int listId) {
                                            library::Shelf shelf(database);
                                            for (const int id : onlineIds)
-                                               shelf.removeFromList(id, listId);
+                                               shelf.removeOnlineSong(id, listId);
                                        });
 }
 

@@ -130,10 +130,13 @@ std::optional<int> findSong(Database &database, const MediaItem &song) {
                               " ORDER BY id = ? DESC",
                               *song.persistentID(), song.songId());
     } else if (song.isLocalFile()) {
+        // Another file may stand at its place by now.
+        id = database.integer("SELECT id FROM songinfo WHERE id = ? AND type <> 0", song.songId());
         const auto [folder, name] = StoredPath(song.contentOfURL());
-        id = database.integer("SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
-                              " WHERE songinfo.url = ? AND track = ? AND folder.folder = ? AND type = ?",
-                              name, song.track(), folder, static_cast<int>(song.locationType()));
+        if (!id)
+            id = database.integer("SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
+                                  " WHERE songinfo.url = ? AND track = ? AND folder.folder = ? AND type = ?",
+                                  name, song.track(), folder, static_cast<int>(song.locationType()));
     }
     if (!id)
         id = database.integer("SELECT id FROM songinfo WHERE id = ?", song.songId());

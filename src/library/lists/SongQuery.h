@@ -80,7 +80,7 @@ QList<MediaItemPtr> songsWhere(const Database &database, const char *condition, 
 // The songs of a file, by its stored path.
 [[nodiscard]] QList<MediaItemPtr> songsOfFile(const Database &database, const QString &path);
 
-// The row of a song that may not come from this library: by its online id, its place or its own id.
+// The row of a song that may not come from this library: by its online id, its own id or its place.
 [[nodiscard]] std::optional<int> findSong(Database &database, const MediaItem &song);
 
 } // namespace library
