@@ -328,34 +328,38 @@ int Shelf::waiting(const Database &database, const MediaItem &song) {
     return static_cast<int>(id.value_or(0));
 }
 
-bool Shelf::hasDoubles(const Database &database) {
-    return database.exists("SELECT 1 FROM folder JOIN songinfo ON folderid = folder.id"
-                           " WHERE appid = 0 AND type = 3");
+std::vector<Shelf::SecondRow> Shelf::secondRows(const Database &database) {
+    static const QByteArray file = "type = 1 AND url = ?1 AND track = ?2";
+    // The folder may have been named by a link.
+    static const QByteArray own = "SELECT id FROM (" + SongTrace::inLibrary(file) + " UNION ALL " +
+                                  SongTrace::onShelf(file) +
+                                  ") WHERE directory = ?3 OR size = ?4 ORDER BY directory = ?3 DESC, id DESC";
+    std::vector<SecondRow> rows;
+    Statement songs(database, "SELECT songinfo.id, url, track, folder, size FROM folder"
+                              " JOIN songinfo ON folderid = folder.id WHERE appid = 0 AND type = 3");
+    while (songs.step())
+        if (const auto song =
+                database.integer(own, songs.text(1), songs.int64(2), songs.text(3), songs.int64(4)))
+            rows.push_back({songs.integer(0), static_cast<int>(*song)});
+    return rows;
 }
 
-void Shelf::joinDoubles() {
-    const QByteArray ofSuchFiles = "type = 1 AND url IN (SELECT url FROM songinfo WHERE type = 3)";
-    Statement rows(database_, "SELECT double.id, max(own.id) FROM songinfo AS double"
-                              " JOIN folder ON folder.id = double.folderid JOIN (" +
-                                  SongTrace::inLibrary(ofSuchFiles) + " UNION ALL " +
-                                  SongTrace::onShelf(ofSuchFiles) +
-                                  ") AS own ON own.directory = folder AND own.url = double.url"
-                                  " AND own.track = double.track WHERE double.type = 3 GROUP BY double.id");
-    while (rows.step())
-        database_.news.haveNewIds.append({rows.integer(0), rows.integer(1)});
-    for (const auto &[second, own] : std::as_const(database_.news.haveNewIds)) {
-        const bool isWaiting = traceOf(onShelf_, own).has_value();
-        Statement lists(database_, "SELECT listid, insertedTime FROM songinlist WHERE songid = ?");
-        std::vector<std::pair<int, qint64>> joined;
-        for (lists.bind(second); lists.step();)
-            joined.emplace_back(lists.integer(0), lists.int64(1));
-        for (const auto &[list, time] : joined)
-            if (isWaiting)
+void Shelf::join(std::span<const SecondRow> rows) {
+    for (const auto &[second, own] : rows) {
+        std::vector<std::pair<int, qint64>> lists;
+        Statement listed(database_, "SELECT listid, insertedTime FROM songinlist WHERE songid = ?");
+        for (listed.bind(second); listed.step();)
+            lists.emplace_back(listed.integer(0), listed.int64(1));
+        for (const auto &[list, time] : lists)
+            if (traceOf(onShelf_, own))
                 addToList(own, list, time);
-        if (!isWaiting)
-            database_.run("UPDATE OR IGNORE songinlist SET songid = ? WHERE songid = ?", own, second);
+            else
+                database_.run(
+                    "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", own,
+                    list, time);
         database_.run("UPDATE OR IGNORE song_eq SET song_id = ? WHERE song_id = ?", own, second);
         database_.run("DELETE FROM songinfo WHERE id = ?", second);
+        database_.news.haveNewIds.append({second, own});
     }
 }
 
@@ -572,13 +576,10 @@ void Shelf::findStandIns() {
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
         loans_.doubt(id);
-        // Who stands for it stays, unless a file has taken its place since.
-        const auto present = traceOf(inLibrary_, loans_.standInFor(id));
-        const bool isAtPlace = present && missing->evidenceFor(*present) == SongTrace::Place;
-        const int file = isAtPlace ? 0 : fileFor(*missing, present ? SongTrace::Place : SongTrace::Names);
-        if (file != 0)
-            loans_.lend(id, file);
-        if (const int standIn = loans_.standInFor(id); standIn != 0) {
+        int standIn = loans_.standInFor(id);
+        if (standIn == 0 && (standIn = fileFor(*missing)) != 0)
+            loans_.lend(id, standIn);
+        if (standIn != 0) {
             keepChoices(id, standIn, true);
             database_.news.haveNewIds.append({id, standIn});
         } else { // those for whom it stood itself may have more luck
@@ -588,30 +589,32 @@ void Shelf::findStandIns() {
     loans_.show();
 }
 
-int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
+int Shelf::fileFor(const SongTrace &missing) {
     const QSet<int> family = loans_.family(missing.id);
     std::optional<SongTrace> best;
-    bool isOneSong = true;
+    auto most = SongTrace::None;
+    bool areOneSong = true;
     likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id, missing.size);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
-        const auto evidence = std::max(missing.evidenceFor(file),
-                                       family.contains(file.id) ? SongTrace::Names : SongTrace::None);
-        if (evidence < least || !hasFile(file.id))
+        // Whoever has stood for it is the same song.
+        const auto evidence = family.contains(file.id) ? std::max(SongTrace::Sound, missing.evidenceFor(file))
+                                                       : missing.evidenceFor(file);
+        if (evidence == SongTrace::None || evidence < most || !hasFile(file.id))
             continue;
-        if (evidence > least || !best) {
+        if (evidence > most) {
             best = file;
-            isOneSong = true;
-        } else if (const auto other = best->evidenceFor(file);
-                   other == SongTrace::None || (other == SongTrace::Names && best->folder == file.folder)) {
-            isOneSong = false; // such as parts of a book
+            areOneSong = true;
+        } else if (evidence < SongTrace::Sound &&
+                   (best->folder == file.folder || best->evidenceFor(file) == SongTrace::None)) {
+            areOneSong = false; // such as the parts of a book
         } else if (missing.nearnessTo(file) > missing.nearnessTo(*best)) {
             best = file;
         }
-        least = evidence;
+        most = evidence;
     }
-    return best && isOneSong ? best->id : 0;
+    return best && areOneSong ? best->id : 0;
 }
 
 // Null when it is streamed, or another file may have taken its place.

@@ -51,10 +51,6 @@ public:
     void removeFromList(int song, int list);
     // Wherever it is. Those that only stand for it keep their own place in the list.
     void removeOnlineSong(qint64 onlineId, int list);
-    // An older version gave a file a second row, by its whole path, when its song was put into a list while
-    // it waited: each joins the song's own.
-    [[nodiscard]] static bool hasDoubles(const Database &database);
-    void joinDoubles();
     // A streamed song that has left its last list leaves the library. One that never had a file is gone.
     [[nodiscard]] static bool isUnlisted(const Database &database, int song);
     void removeIfUnlisted(int song);
@@ -64,6 +60,15 @@ public:
     int welcome(int song);
     // This one's file has been read: with the names that it has now, it may stand for a missing song.
     void lookAgain(int song);
+
+    // An older version gave a file a second row, by its whole path, when its song was put into a list while
+    // it waited. Each becomes one with the song's own.
+    struct SecondRow {
+        int song;
+        int own;
+    };
+    [[nodiscard]] static std::vector<SecondRow> secondRows(const Database &database);
+    void join(std::span<const SecondRow> rows);
 
     // A cue sheet's tracks have been read from their file. Those that the user has deleted here stay away
     // while others of the file are there. An older version didn't note them: they are those that an update
@@ -97,9 +102,8 @@ private:
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present, bool isLent = false);
-    [[nodiscard]] int formerOf(int present); // 0: it is new
-    // One that may stand for it, by that evidence or better; 0: none.
-    [[nodiscard]] int fileFor(const SongTrace &missing, SongTrace::Evidence least);
+    [[nodiscard]] int formerOf(int present);             // 0: it is new
+    [[nodiscard]] int fileFor(const SongTrace &missing); // that may stand for it; 0: none
 
     [[nodiscard]] QString fileOf(int song);
     [[nodiscard]] bool hasFile(int song);

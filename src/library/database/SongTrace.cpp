@@ -128,10 +128,11 @@ SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
         return Place;
     if (soundsLike(file) || isStateOf(file))
         return Sound;
-    const bool areTagged = !artist.isEmpty() && !file.artist.isEmpty(); // which tells more than the length
-    return hasItsNames && (areTagged ? areEquallyLong(stretch.duration, file.stretch.duration) : isAsLong)
-               ? Names
-               : None;
+    if (!hasItsNames || isAsLong)
+        return hasItsNames ? NamesAndLength : None;
+    // Where it was bought again, it may be cut a little otherwise.
+    const bool areTagged = !artist.isEmpty() && !file.artist.isEmpty();
+    return areTagged && areEquallyLong(stretch.duration, file.stretch.duration) ? Names : None;
 }
 
 // The very file at its new place: an older version has never listened to it.

@@ -30,7 +30,7 @@ struct SongTrace {
     [[nodiscard]] int nearnessTo(const SongTrace &other) const;
 
     // By what a file may be this song, whose own is missing. The latter tell more.
-    enum Evidence { None, Names, Sound, Place };
+    enum Evidence { None, Names, NamesAndLength, Sound, Place };
     [[nodiscard]] Evidence evidenceFor(const SongTrace &file) const;
 
     int id;

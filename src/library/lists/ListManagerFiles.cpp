@@ -100,9 +100,11 @@ bool ListManager::changeSongsOfFiles(const std::function<bool(ListDbOperator &, 
 }
 
 std::optional<bool> ListManager::followDocumentsLink() {
-    if (database_->use([](ListDbOperator &database) { return library::Shelf::hasDoubles(database); }))
-        changeSongsOfFiles([](ListDbOperator &, library::Shelf &shelf) {
-            shelf.joinDoubles();
+    const auto seconds =
+        database_->use([](ListDbOperator &database) { return library::Shelf::secondRows(database); });
+    if (!seconds.empty())
+        changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
+            shelf.join(seconds);
             return true;
         });
     const QFileInfo documents(Home::documents());
