@@ -75,7 +75,8 @@ protected:
             lengths.insert(song, static_cast<int>(lengths.size()));
         return lengths[song];
     }
-    void writeSong(const QString &path, const TaggedSong &song) {
+    void writeSong(const QString &path, TaggedSong song) {
+        song.track = 1000 + thirdsAdded(song.sound.mid(1)); // of an album on which no title comes twice
         ::writeSong(path, song);
         constexpr int BytesOfAThird = 4000 / 3;
         const int added = thirdsAdded(song.sound.mid(1)) * BytesOfAThird;
@@ -229,6 +230,8 @@ protected:
     bool hasToStandFor(const QString &version, const QString &missing) const {
         if (copied.contains(missing)) // each of the two may have had other names
             return false;
+        if (missing.startsWith("same-")) // names that two have tell nothing
+            return formerVersions.value(version) == missing;
         if (formerVersions.value(version) == missing ||
             (formerVersions.value(missing) == version && !copied.contains(version)))
             return true;

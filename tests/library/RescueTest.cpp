@@ -497,7 +497,7 @@ TEST_F(DamagedLibrary, OfAnOlderVersionIsBroughtToTheNewest) {
 TEST_F(DamagedLibrary, OfAnOlderVersionLeavesNobodyWhatWasOnLoan) {
     const QString away = home.path() + "/away.mp3";
     for (const QString name : {"1.mp3", "2.mp3"})
-        writeSong(at(name), {"Song", "Anna", "First", name});
+        writeSong(at(name), {"Song", "Anna", "First", name, 1});
     start();
     const auto has = [this](const QString &name) { // the heart and the plays
         const ListTypeNormal played(ListKind::RecentPlay, 0, 0, 0);

@@ -140,7 +140,7 @@ TEST_P(StandIns, ShowWhatWasChosenLast) {
 
 TEST_P(StandIns, TakeOffNoEffectThatWasNeverSeenOnThem) {
     for (const QString name : {"1.mp3", "2.mp3"})
-        writeSong(at(name), {"Song", "Anna", "First", name});
+        writeSong(at(name), {"Song", "Anna", "First", name, 1});
     start();
     give("1.mp3", {"Mine", "effect"});
     give("2.mp3", {"effect"});
@@ -174,12 +174,14 @@ TEST_P(StandIns, MayDifferInTrifles) {
         TaggedSong before, after;
     };
     const Conversion conversions[] = {
-        {"Letters/1.mp3", "Letters/2.mp3", {"Letters", "Anna", "First"}, {"LETTERS", "ANNA", "first"}},
-        {"Album/1.mp3", "Album/2.mp3", {"Album", "Anna", "First"}, {"Album", "Anna"}},
+        {"Letters/1.mp3",
+         "Letters/2.mp3",
+         {"Letters", "Anna", "First", {}, 1},
+         {"LETTERS", "ANNA", "first", {}, 1}},
         {"Singers/1.mp3",
          "Singers/2.mp3",
-         {"Singers", "Anna Ben", "First"},
-         {"Singers", "Anna, Ben", "First"}},
+         {"Singers", "Anna Ben", "First", {}, 1},
+         {"Singers", "Anna, Ben", "First", {}, 1}},
         {"Bought/1.mp3",
          "Bought/2.mp3",
          {"Bought", "Anna", "First", {}, 1},
@@ -188,7 +190,6 @@ TEST_P(StandIns, MayDifferInTrifles) {
          "Shop/2.mp3",
          {"Shop", "The Annas & Ben", "First", {}, 1},
          {"Shop (with Ben) [Explicit]", "Ben, Annas", "First [Explicit]", {}, 1}},
-        {"Name/Old/Some name.mp3", "Name/New/Some name.mp3", {}, {}},
     };
     const auto write = [&](const QString &path, TaggedSong song, const QString &encoding) {
         song.sound = path + encoding;
@@ -222,7 +223,7 @@ TEST_P(StandIns, MayDifferInTrifles) {
 TEST_P(StandIns, GiveBackToSeveralSongsAndByWayOfOthers) {
     const QStringList names = {"a/1.mp3", "b/1.mp3", "c/1.mp3"};
     for (const QString &name : names)
-        writeSong(at(name), {"Song", "Anna", "First", name});
+        writeSong(at(name), {"Song", "Anna", "First", "one sound"});
     start();
     give("a/1.mp3", {"Mine"});
     give("b/1.mp3", {"Yours"});
@@ -243,7 +244,7 @@ TEST_P(StandIns, AreCopiesBeforeOthersOfTheSameName) {
     give("Song.mp3", {"Mine", "effect"});
     const Things atCopy = {{"copy.mp3", {"Mine", "effect"}}, {"Other/Song.mp3", {}}};
     expectAfter([&] { return move("Song.mp3", away("Song.mp3")); }, atCopy);
-    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/Song.mp3", {"Mine", "effect"}}});
+    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/Song.mp3", {}}});
     expectAfter([&] { return move(away("copy.mp3"), "copy.mp3"); }, atCopy);
 }
 
@@ -265,14 +266,21 @@ TEST_P(StandIns, AreNeverGuessed) {
         write(name, {"", "", "", name});
     for (const int part : {1, 2, 3})
         write(QString("Book/%1.mp3").arg(part), {"Book", "Ben", "Book", QString("part %1").arg(part)});
+    for (const QString disc : {"Disc 1", "Disc 2"})
+        for (const unsigned part : {1, 2})
+            write(QString("%1/%2.mp3").arg(disc).arg(part),
+                  {"Emma", "Jane", "Emma", disc + QChar('0' + part), part});
+    for (const QString rip : {"Unknown", "Unknown again"}) // as ripping programs do
+        write(rip + "/04.mp3", {"Track 4", "Unknown", "Unknown", rip, 4});
     write("Album/1.mp3", {"Song", "Anna", "First", "its sound", 1});
     start();
-    const QStringList lost{"Album/1.mp3", "CD A/Track 01.mp3", "Book/3.mp3"};
+    const QStringList lost{"Album/1.mp3", "CD A/Track 01.mp3", "Book/1.mp3",
+                           "Book/3.mp3",  "Disc 1/2.mp3",      "Unknown/04.mp3"};
     for (const QString &name : lost) {
         give(name, {"Mine", "effect"});
         all[name] = {"no song"};
     }
-    for (const QString name : {"CD B/Track 01.mp3", "Book/1.mp3", "Book/2.mp3"})
+    for (const QString name : {"CD B/Track 01.mp3", "Book/2.mp3", "Disc 2/2.mp3", "Unknown again/04.mp3"})
         all[name] = {};
     const auto takeAway = [&](const QString &name) { return move(name, away(name)); };
     expectAfter([&] { return std::ranges::all_of(lost, takeAway); }, all);
@@ -301,7 +309,7 @@ TEST_P(StandIns, GiveWayToTheFormerOneOnceThatIsThereAgain) {
     EXPECT_TRUE(
         comesTrue([&] { return songAt("Song.mp3")->songId() != old && !effectOf("Song.mp3").isEmpty(); }));
     expectAfter([&] { return move("Song.mp3", "New.mp3"); }, atFormer);
-    expectAfter([&] { return move("New.mp3", away("New.mp3")); }, {{"Other/Song.mp3", {"Mine", "effect"}}});
+    expectAfter([&] { return move("New.mp3", away("New.mp3")); }, {{"Other/Song.mp3", {}}});
     expectAfter([&] { return move(away("New.mp3"), "New.mp3"); }, atFormer);
 }
 
@@ -461,7 +469,7 @@ TEST_P(StandIns, AreWhatIsSavedOverASongUnlessItsNamesAndItsLengthAreOthers) {
     };
     const Change changes[] = {
         {"Applause cut off.mp3", {"Live", "Anna", "First"}, {"Live", "Anna", "First"}, 4, {"Mine", "effect"}},
-        {"Recording cut.mp3", {}, {}, 4, {"Mine", "effect"}},
+        {"Another recording.mp3", {}, {}, 4, {}},
         {"Corrected and louder.mp3", {"Sogn", "Ana"}, {"Song", "Anna", "First"}, 1, {"Mine", "effect"}},
         {"Another.mp3", {"Song", "Berta"}, {"Else", "Berta"}, 4, {}},
     };
@@ -604,8 +612,8 @@ TEST_P(CopiedDownload, LeavesTheCopyItsOwnEffect) {
 }
 
 TEST_P(StandIns, KeepWhatTheUserGivesThemThoughTheyShowItAlready) {
-    writeSong(at("1.mp3"), {"Song", "Anna", "First", "its sound"});
-    writeSong(at("2.mp3"), {"Song", "Anna", "First", "another encoding"});
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "its sound", 1});
+    writeSong(at("2.mp3"), {"Song", "Anna", "First", "another encoding", 1});
     start();
     give("1.mp3", {"Mine"});
     expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine"}}});
@@ -615,7 +623,7 @@ TEST_P(StandIns, KeepWhatTheUserGivesThemThoughTheyShowItAlready) {
 
 TEST_P(StandIns, LeaveNothingThatWasTakenOffThemThoughTheyAreDeleted) {
     for (const QString name : {"1.mp3", "2.mp3"})
-        writeSong(at(name), {"Song", "Anna", "First", name});
+        writeSong(at(name), {"Song", "Anna", "First", name, 1});
     start();
     give("1.mp3", {"Mine", "Yours", "effect"});
     expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine", "Yours", "effect"}}});
@@ -627,7 +635,7 @@ TEST_P(StandIns, LeaveNothingThatWasTakenOffThemThoughTheyAreDeleted) {
 
 TEST_P(StandIns, MayBeDeleted) {
     for (const QString name : {"1/1.mp3", "2/1.mp3", "3/1.mp3"})
-        writeSong(at(name), {"Song", "Anna", "First", name});
+        writeSong(at(name), {"Song", "Anna", "First", "one sound"});
     start();
     give("1/1.mp3", {"Mine"});
     expectAfter([&] { return move("1/1.mp3", away("1/1.mp3")); }, {{"2/1.mp3", {"Mine"}}, {"3/1.mp3", {}}});
@@ -728,7 +736,9 @@ TEST_P(DeletedSongs, TakeThoseForWhomTheyStoodWithThem) {
         writeSong(at(song), {"Song", "Anna", "First", "encoded as " + song});
         return true;
     };
+    const int former = songAt("Flac/Song.mp3")->songId();
     expectAfter([&] { return encode("Flac/Song.mp3"); }, {{"Flac/Song.mp3", Own}});
+    EXPECT_TRUE(comesTrue([&] { return songAt("Flac/Song.mp3")->songId() != former; }));
     expectAfter([&] { return moveAll("Music", "Moved"); }, {{"Flac/Song.mp3", Own}});
     ASSERT_TRUE(deleteHere("Flac/Song.mp3"));
     expectAfter([&] { return moveAll("Moved", "Again"); }, {{"Mp3/Song.mp3", {"Yours"}}});
@@ -832,7 +842,7 @@ TEST_P(StandIns, GiveBackWhatAnOlderVersionHasWronglyGuessed) {
 // An older version lent effects as copies, and had the shelf's columns in another order.
 TEST_P(StandIns, GiveBackWhatAnOlderVersionHasLentThem) {
     for (const QString name : {"1.mp3", "2.mp3", "3.mp3"})
-        writeSong(at(name), {"Song " + name.left(1).replace('2', '1'), "Anna", "First", name});
+        writeSong(at(name), {name == "3.mp3" ? "Other" : "Song", "Anna", "First", name, 1});
     start();
     give("1.mp3", {"Mine", "effect"});
     give("3.mp3", {"Yours", "effect", "plays"});
@@ -851,7 +861,7 @@ TEST_P(StandIns, GiveBackWhatAnOlderVersionHasLentThem) {
     expectAfter([&] { return move(away("1.mp3"), "1.mp3") && move("3.mp3", away("3.mp3")); },
                 {{"1.mp3", {"Mine", "effect"}}, {"2.mp3", {}}, {"3.mp3", {"no song"}}});
     expectAfter([&] { return move(away("3.mp3"), "3.mp3"); }, {{"3.mp3", {"Yours", "effect", "plays"}}});
-    EXPECT_EQ(songAt("3.mp3")->title(), "Song 3");
+    EXPECT_EQ(songAt("3.mp3")->title(), "Other");
 }
 
 // The service knows the one song, and the other is the user's own.
@@ -915,10 +925,10 @@ TEST_F(SynchronizedLibrary, ReadsNewFieldsOfSongsThatWereAwayDuringTheUpdate) {
 
 // It was stricter, and knew nothing of loans.
 TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone) {
-    writeSong(at("1.mp3"), {"Song", "Anna", "First", "one encoding"});
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "one encoding", 1});
     start();
     ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
-    writeSong(at("2.mp3"), {"Another", "Anna", "First", "another encoding"});
+    writeSong(at("2.mp3"), {"Another", "Anna", "First", "another encoding", 1});
     ASSERT_TRUE(QFile::remove(at("1.mp3")));
     restart();
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 0);
@@ -1018,9 +1028,9 @@ TEST_P(StandIns, OfTheServiceAreStreamedWhileTheMusicLiesInAnotherFolder) {
 // One file of 40 seconds.
 class Sheets : public SynchronizedLibrary {
 protected:
-    void writeLongSong(const QString &name, const QString &title, int parts,
-                       const QString &sound = {}) const {
-        writeSong(at(name), {title, "Anna", "First", sound});
+    void writeLongSong(const QString &name, const QString &title, int parts, const QString &sound = {},
+                       unsigned track = 0) const {
+        writeSong(at(name), {title, "Anna", "First", sound, track});
         QFile file(at(name));
         ASSERT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(parts - 1)) > 0);
     }
@@ -1075,8 +1085,8 @@ TEST_F(Sheets, KeepHeartsWhenTheirFileIsEncodedAnew) {
 
 TEST_F(Sheets, LeaveHeartsToTheFilesIntoWhichTheImageWasSplit) {
     beginWithAHeartFor("Two");
-    writeLongSong("1.mp3", "One", 5);
-    writeLongSong("2.mp3", "Two", 5);
+    writeLongSong("1.mp3", "One", 5, {}, 1);
+    writeLongSong("2.mp3", "Two", 5, {}, 2);
     restart();
     EXPECT_EQ(allSongs().size(), 4);
     end();

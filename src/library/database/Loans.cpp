@@ -93,6 +93,8 @@ void Loans::lend(int missing, int standIn) {
     int lender = missing;
     for (missingStandIns_.bind(missing); missingStandIns_.step();)
         lender = missingStandIns_.integer(0);
+    if (const int former = standInFor(lender); former != 0)
+        database_.news.areBack.append({former, standIn});
     hide(lender);
     hide(standIn);
     // Of two songs, only one stands for the other.

@@ -4,6 +4,8 @@
 #include "library/records/MediaItem.h"
 #include "platform/core/Home.h"
 
+#include <QFileInfo>
+
 namespace library {
 
 namespace {
@@ -49,6 +51,8 @@ QString rootOf(const Database &database) {
     return target.isEmpty() ? Documents : target;
 }
 
+const QByteArray HasTitle =
+    shelf::beginningOf("songs.title") + " = " + shelf::beginningOf("?1") + " COLLATE NOCASE";
 const QByteArray FindStandInFor = QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
                                   ListDbOperator::NewestSong + " FROM shelved_file WHERE id ";
 
@@ -166,7 +170,8 @@ Shelf::Shelf(ListDbOperator &database)
                                    // An older version has never listened to it.
                                    " UNION SELECT id FROM songinfo WHERE ?1 = 0 AND size = ?6"
                                    " UNION SELECT id FROM " +
-                                   familyOf("?5") + ") ORDER BY songs.id")) {}
+                                   familyOf("?5") + ") ORDER BY songs.id")),
+      namesakes_(database, SongTrace::inLibrary(HasTitle) + " UNION ALL " + SongTrace::onShelf(HasTitle)) {}
 
 std::vector<int> Shelf::songsNotIn(const QString &folder, const Database &database, DiskAnswers &disk) {
     Statement songs(database, "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " +
@@ -329,18 +334,20 @@ int Shelf::waiting(const Database &database, const MediaItem &song) {
 }
 
 std::vector<Shelf::SecondRow> Shelf::secondRows(const Database &database) {
-    static const QByteArray file = "type = 1 AND url = ?1 AND track = ?2";
-    // The folder may have been named by a link.
-    static const QByteArray own = "SELECT id FROM (" + SongTrace::inLibrary(file) + " UNION ALL " +
-                                  SongTrace::onShelf(file) +
-                                  ") WHERE directory = ?3 OR size = ?4 ORDER BY directory = ?3 DESC, id DESC";
     std::vector<SecondRow> rows;
-    Statement songs(database, "SELECT songinfo.id, url, track, folder, size FROM folder"
+    const QByteArray sameName = "type = 1 AND url = ?1 AND track = ?2";
+    Statement songs(database, "SELECT songinfo.id, folder, url, track FROM folder"
                               " JOIN songinfo ON folderid = folder.id WHERE appid = 0 AND type = 3");
+    Statement owns(database, SongTrace::inLibrary(sameName) + " UNION ALL " + SongTrace::onShelf(sameName) +
+                                 " ORDER BY 1 DESC"); // the latest
     while (songs.step())
-        if (const auto song =
-                database.integer(own, songs.text(1), songs.int64(2), songs.text(3), songs.int64(4)))
-            rows.push_back({songs.integer(0), static_cast<int>(*song)});
+        for (owns.bind(songs.text(2), songs.int64(3)); owns.step();)
+            if (const SongTrace own(owns); // whose folder may have been named by a link
+                own.folder == songs.text(1) || QFileInfo(own.folder).canonicalFilePath() == songs.text(1)) {
+                rows.push_back({songs.integer(0), own.id});
+                owns.reset();
+                break;
+            }
     return rows;
 }
 
@@ -357,10 +364,22 @@ void Shelf::join(std::span<const SecondRow> rows) {
                 database_.run(
                     "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", own,
                     list, time);
+        loans_.hide(own);
+        for (const QByteArray table : {"songinfo", "shelved_songinfo"})
+            database_.run("UPDATE " + table +
+                              " SET playcount = own.playcount + second.playcount,"
+                              " time_lastplay = max(own.time_lastplay, second.time_lastplay)"
+                              " FROM songinfo AS second, " +
+                              table +
+                              " AS own"
+                              " WHERE second.id = ?1 AND own.id = ?2 AND " +
+                              table + ".id = ?2",
+                          second, own);
         database_.run("UPDATE OR IGNORE song_eq SET song_id = ? WHERE song_id = ?", own, second);
         database_.run("DELETE FROM songinfo WHERE id = ?", second);
         database_.news.haveNewIds.append({second, own});
     }
+    loans_.show();
 }
 
 void Shelf::put(int song) {
@@ -576,9 +595,13 @@ void Shelf::findStandIns() {
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
         loans_.doubt(id);
+        // Who stands for it stays, unless it was there before and another has been written at its place
+        // since.
         int standIn = loans_.standInFor(id);
-        if (standIn == 0 && (standIn = fileFor(*missing)) != 0)
-            loans_.lend(id, standIn);
+        if (standIn <= missing->newestSong)
+            if (const int file = fileFor(*missing, standIn != 0 ? SongTrace::Place : SongTrace::Names);
+                file != 0 && file != standIn)
+                loans_.lend(id, standIn = file);
         if (standIn != 0) {
             keepChoices(id, standIn, true);
             database_.news.haveNewIds.append({id, standIn});
@@ -589,11 +612,9 @@ void Shelf::findStandIns() {
     loans_.show();
 }
 
-int Shelf::fileFor(const SongTrace &missing) {
+int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
     const QSet<int> family = loans_.family(missing.id);
     std::optional<SongTrace> best;
-    auto most = SongTrace::None;
-    bool areOneSong = true;
     likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id, missing.size);
     while (likeInLibrary_.step()) {
@@ -601,20 +622,20 @@ int Shelf::fileFor(const SongTrace &missing) {
         // Whoever has stood for it is the same song.
         const auto evidence = family.contains(file.id) ? std::max(SongTrace::Sound, missing.evidenceFor(file))
                                                        : missing.evidenceFor(file);
-        if (evidence == SongTrace::None || evidence < most || !hasFile(file.id))
+        if (evidence < least || !hasFile(file.id) ||
+            (best && evidence == least && missing.nearnessTo(file) <= missing.nearnessTo(*best)))
             continue;
-        if (evidence > most) {
-            best = file;
-            areOneSong = true;
-        } else if (evidence < SongTrace::Sound &&
-                   (best->folder == file.folder || best->evidenceFor(file) == SongTrace::None)) {
-            areOneSong = false; // such as the parts of a book
-        } else if (missing.nearnessTo(file) > missing.nearnessTo(*best)) {
-            best = file;
-        }
-        most = evidence;
+        best = file;
+        least = evidence;
     }
-    return best && areOneSong ? best->id : 0;
+    // Names tell nothing once a third song has them, too, be it missing.
+    const auto isThird = [&](const SongTrace &other) {
+        return other.id != best->id && !family.contains(other.id) && missing.isCalledLike(other) &&
+               !missing.soundsLike(other) && !best->soundsLike(other);
+    };
+    const bool isKnown =
+        best && (least > SongTrace::Names || !isAny(namesakes_.bind(missing.title), isThird));
+    return isKnown ? best->id : 0;
 }
 
 // Null when it is streamed, or another file may have taken its place.

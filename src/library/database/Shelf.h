@@ -15,11 +15,12 @@
 //
 // It has moved when a new file has its very sound, which neither its name nor its tags change: the song goes
 // on under its id. Until then, another file may stand for it (Loans.h):
-// - one that was written at its place and is as long or has its names,
-// - or else its copy,
-// - or else one that is as long and has its names: title, singer, album and number, as far as both say them.
-// Where several are as likely and not one song themselves, none does: a heart that waits is better than one
-// on a song that the user never chose.
+// - one that was written at its place, and has its length or its names,
+// - or else another with the same sound,
+// - or else one with its names that is about as long, if no third song has them.
+// Its names are title, singer, album and number, all in its tags. Who has stood for it does so again, but
+// gives way to a file that is written at its place. In all other cases the song waits: that is better than a
+// heart on one that the user never chose.
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.
@@ -102,8 +103,9 @@ private:
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present, bool isLent = false);
-    [[nodiscard]] int formerOf(int present);             // 0: it is new
-    [[nodiscard]] int fileFor(const SongTrace &missing); // that may stand for it; 0: none
+    [[nodiscard]] int formerOf(int present); // 0: it is new
+    // One that may stand for it, by that evidence or better; 0: none.
+    [[nodiscard]] int fileFor(const SongTrace &missing, SongTrace::Evidence least);
 
     [[nodiscard]] QString fileOf(int song);
     [[nodiscard]] bool hasFile(int song);
@@ -133,6 +135,7 @@ private:
     Statement soundsInLibrary_;
     Statement soundsOnShelf_;
     Statement likeInLibrary_;
+    Statement namesakes_; // in the library and on the shelf
 };
 
 } // namespace library

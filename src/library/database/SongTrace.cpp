@@ -47,12 +47,6 @@ bool areSameSingers(const QString &some, const QString &others) {
     return one.contains(other) || other.contains(one);
 }
 
-// Albums and numbers of tracks are missing in many files.
-template <class Value>
-bool mayBeEqual(const Value &one, const Value &other, bool areEqual) {
-    return areEqual || one == Value() || other == Value();
-}
-
 } // namespace
 
 bool areEquallyLong(qint64 seconds, qint64 otherSeconds) {
@@ -128,11 +122,8 @@ SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
         return Place;
     if (soundsLike(file) || isStateOf(file))
         return Sound;
-    if (!hasItsNames || isAsLong)
-        return hasItsNames ? NamesAndLength : None;
     // Where it was bought again, it may be cut a little otherwise.
-    const bool areTagged = !artist.isEmpty() && !file.artist.isEmpty();
-    return areTagged && areEquallyLong(stretch.duration, file.stretch.duration) ? Names : None;
+    return hasItsNames && areEquallyLong(stretch.duration, file.stretch.duration) ? Names : None;
 }
 
 // The very file at its new place: an older version has never listened to it.
@@ -149,13 +140,17 @@ bool SongTrace::isExactlyAsLongAs(const SongTrace &other) const {
                                             : areEquallyLong(stretch.duration, other.stretch.duration);
 }
 
-// As far as both say them. Without tags, a file's name is its title, and "Track 01" that of many.
-bool SongTrace::hasNamesOf(const SongTrace &other) const {
-    const bool areTagged = !artist.isEmpty() && !other.artist.isEmpty();
+bool SongTrace::isCalledLike(const SongTrace &other) const {
     return areSameNames(title, other.title) && areSameSingers(artist, other.artist) &&
-           mayBeEqual(album, other.album, areSameNames(album, other.album)) &&
-           mayBeEqual(track, other.track, track == other.track) &&
-           (areTagged || (!title.isEmpty() && !title.back().isDigit()));
+           areSameNames(album, other.album);
+}
+
+// "Track 1" is called so on any album, and a file without tags by its name.
+bool SongTrace::hasNamesOf(const SongTrace &other) const {
+    const bool isCounted =
+        track != 0 ? title.endsWith(QString::number(track)) : !title.isEmpty() && title.back().isDigit();
+    return !artist.isEmpty() && !other.artist.isEmpty() && !album.isEmpty() && !isCounted &&
+           track == other.track && isCalledLike(other);
 }
 
 // By a file that was written over its own, or beside it as another kind of file.

@@ -30,8 +30,10 @@ struct SongTrace {
     [[nodiscard]] int nearnessTo(const SongTrace &other) const;
 
     // By what a file may be this song, whose own is missing. The latter tell more.
-    enum Evidence { None, Names, NamesAndLength, Sound, Place };
+    enum Evidence { None, Names, Sound, Place };
     [[nodiscard]] Evidence evidenceFor(const SongTrace &file) const;
+    // As the parts of a book and the discs of a set may be.
+    [[nodiscard]] bool isCalledLike(const SongTrace &other) const;
 
     int id;
     QString folder; // where it really stands, also when Documents leads elsewhere now
