@@ -94,8 +94,11 @@ TEST_P(StandIns, HaveWhatAMissingSongHasUntilItIsBack) {
     writeSong(at("New/Song.mp3"), {"Song", "Anna", "First", "another encoding"});
     start();
     give("Old/1.mp3", {"Mine", "Yours", "effect", "picture", "plays"});
+    const int missing = songAt("Old/1.mp3")->songId();
     expectAfter([&] { return move("Old/1.mp3", away("1.mp3")); },
                 {{"New/Song.mp3", {"Mine", "Yours", "effect", "picture", "plays"}}});
+    // By which the player knows the last song, if it was killed before it heard of this.
+    EXPECT_EQ(manager.mediaItemShownAs(missing)->songId(), songAt("New/Song.mp3")->songId());
 
     // What the user does meanwhile counts, too.
     const MediaItemPtr song = songAt("New/Song.mp3");

@@ -137,6 +137,11 @@ QList<int> Loans::onlineSongsOf(int standIn) {
     return songs;
 }
 
+int Loans::shownAs(const Database &database, int missing) {
+    static const QByteArray one = standIns("loan", "songinfo");
+    return static_cast<int>(database.integer(one, missing).value_or(0));
+}
+
 void Loans::keepInList(ListDbOperator &database, int song, int list) {
     static const QByteArray asItsOwn =
         WithMissing + "REPLACE INTO songinlist(songid, listid, insertedTime, orderNumber)"

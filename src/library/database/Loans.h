@@ -51,6 +51,8 @@ public:
 
     // The songs of the online service in lists that this one shows.
     [[nodiscard]] QList<int> onlineSongsOf(int standIn);
+    // The same as standInFor(), for a single question.
+    [[nodiscard]] static int shownAs(const Database &database, int missing);
     // The user puts a song into a list where it may be on loan only: it stays there.
     static void keepInList(ListDbOperator &database, int song, int list);
 

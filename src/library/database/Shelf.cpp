@@ -628,10 +628,11 @@ int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
         best = file;
         least = evidence;
     }
-    // Names tell nothing once a third song has them, too, be it missing.
+    // Names tell nothing once a third song is called so, too, be it missing: another number, or one without.
     const auto isThird = [&](const SongTrace &other) {
         return other.id != best->id && !family.contains(other.id) && missing.isCalledLike(other) &&
-               !missing.soundsLike(other) && !best->soundsLike(other);
+               (other.track == 0 || other.track != missing.track) && !missing.soundsLike(other) &&
+               !best->soundsLike(other);
     };
     const bool isKnown =
         best && (least > SongTrace::Names || !isAny(namesakes_.bind(missing.title), isThird));

@@ -17,10 +17,10 @@
 // on under its id. Until then, another file may stand for it (Loans.h):
 // - one that was written at its place, and has its length or its names,
 // - or else another with the same sound,
-// - or else one with its names that is about as long, if no third song has them.
-// Its names are title, singer, album and number, all in its tags. Who has stood for it does so again, but
-// gives way to a file that is written at its place. In all other cases the song waits: that is better than a
-// heart on one that the user never chose.
+// - or else one with its names that is about as long, if no song of another number is called so, too.
+// Its names are title, singer, album and number, as its tags say them; "Track 1" tells nothing. Who has stood
+// for it does so again, but gives way to a file that is written at its place. In all other cases the song
+// waits: that is better than a heart on one that the user never chose.
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.

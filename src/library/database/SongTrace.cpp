@@ -145,12 +145,17 @@ bool SongTrace::isCalledLike(const SongTrace &other) const {
            areSameNames(album, other.album);
 }
 
-// "Track 1" is called so on any album, and a file without tags by its name.
 bool SongTrace::hasNamesOf(const SongTrace &other) const {
-    const bool isCounted =
-        track != 0 ? title.endsWith(QString::number(track)) : !title.isEmpty() && title.back().isDigit();
-    return !artist.isEmpty() && !other.artist.isEmpty() && !album.isEmpty() && !isCounted &&
+    return !artist.isEmpty() && !other.artist.isEmpty() && !album.isEmpty() && !isOnlyCounted() &&
            track == other.track && isCalledLike(other);
+}
+
+// As "Track 04" is on any album.
+bool SongTrace::isOnlyCounted() const {
+    qsizetype number = title.size();
+    while (number > 0 && title[number - 1].isDigit())
+        --number;
+    return number < title.size() && (track == 0 || title.sliced(number).toLongLong() == track);
 }
 
 // By a file that was written over its own, or beside it as another kind of file.

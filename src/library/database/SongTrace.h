@@ -56,6 +56,7 @@ private:
     [[nodiscard]] bool isStateOf(const SongTrace &file) const;
     [[nodiscard]] bool isExactlyAsLongAs(const SongTrace &other) const;
     [[nodiscard]] bool hasNamesOf(const SongTrace &other) const;
+    [[nodiscard]] bool isOnlyCounted() const;
     [[nodiscard]] bool isReplacedBy(const SongTrace &file) const;
 };
 

@@ -179,6 +179,7 @@ public:
     // Finding songs.
 
     [[nodiscard]] MediaItemPtr mediaItemWithSongId(int songId) const;
+    [[nodiscard]] MediaItemPtr mediaItemShownAs(int songId) const; // or the one that stands for it
     [[nodiscard]] QList<MediaItemPtr> mediaItemsWithPersistentId(qint64 persistentId) const;
     [[nodiscard]] MediaItemPtr mediaItemsWithFilePath(const QString &path) const; // the first one of the file
     [[nodiscard]] QList<MediaItemPtr> songsOfFile(const QString &path) const;     // several with a cue sheet

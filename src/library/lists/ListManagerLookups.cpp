@@ -1,5 +1,6 @@
 #include "foundation/text/SortKey.h"
 #include "library/database/Connections.h"
+#include "library/database/Loans.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
 #include "platform/core/Home.h"
@@ -33,6 +34,13 @@ MediaItemPtr firstOf(const QList<MediaItemPtr> &songs) {
 MediaItemPtr ListManager::mediaItemWithSongId(int songId) const {
     return database_->use(
         [=](ListDbOperator &database) { return firstOf(songsWhere(database, "id = ?", songId)); });
+}
+
+MediaItemPtr ListManager::mediaItemShownAs(int songId) const {
+    const auto song = mediaItemWithSongId(songId);
+    return song ? song : mediaItemWithSongId(database_->use([=](ListDbOperator &database) {
+        return library::Loans::shownAs(database, songId);
+    }));
 }
 
 QList<MediaItemPtr> ListManager::mediaItemsWithPersistentId(qint64 persistentId) const {

@@ -40,7 +40,7 @@ ListWithSongs withSongs(const ListPtr &list) {
 MediaItemPtr songAt(const LastPlaybackLocation &location) {
     if (!location.librarySongId)
         return nullptr;
-    const auto known = ListManager::sharedListManager().mediaItemWithSongId(*location.librarySongId);
+    const auto known = ListManager::sharedListManager().mediaItemShownAs(*location.librarySongId);
     if (known || location.hadFile())
         return known;
     const auto song = std::make_shared<MediaItem>();
