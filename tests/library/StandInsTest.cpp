@@ -808,9 +808,11 @@ TEST_P(StandIns, AreNoSecondRowsOfAFile) {
     const auto makeSecond = [&] { return manager.addMediaItem({second}, list("Yours")); };
     ASSERT_TRUE(makeSecond());
     ASSERT_EQ(allSongs().size(), 2);
+    EXPECT_TRUE(
+        manager.updateMediaItem(manager.listDataOfMediaList(*list("Yours"))->mediaCollection().first()));
     restart();
     EXPECT_EQ(paths(), QStringList("1.mp3"));
-    EXPECT_EQ(thingsOf("1.mp3"), QStringList({"Mine", "Yours"}));
+    EXPECT_EQ(thingsOf("1.mp3"), QStringList({"Mine", "Yours", "plays"}));
 }
 
 // It took them for the same by their names alone.

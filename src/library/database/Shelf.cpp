@@ -159,18 +159,19 @@ Shelf::Shelf(ListDbOperator &database)
       soundOfFile_(database, SongTrace::inLibrary("sound = ? AND url = ?")),
       soundsInLibrary_(database, SongTrace::inLibrary(soundingLike("songinfo"))),
       soundsOnShelf_(database, SongTrace::onShelf(soundingLike("shelved_file"))),
-      likeInLibrary_(database, SongTrace::inLibrary(
-                                   "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
-                                   " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
-                                   " UNION SELECT * FROM (SELECT id FROM songinfo WHERE " +
-                                   shelf::beginningOf("title") + " = " + shelf::beginningOf("?2") +
-                                   " COLLATE NOCASE AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
-                                   " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
-                                   " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)"
-                                   // An older version has never listened to it.
-                                   " UNION SELECT id FROM songinfo WHERE ?1 = 0 AND size = ?6"
-                                   " UNION SELECT id FROM " +
-                                   familyOf("?5") + ") ORDER BY songs.id")),
+      likeInLibrary_(
+          database,
+          SongTrace::inLibrary("type IN (1, 3) AND songvalid = 1 AND songs.id IN"
+                               " (SELECT * FROM (SELECT id FROM songinfo AS songs WHERE " +
+                               HasTitle +
+                               " AND duration BETWEEN ?2 - 2 AND ?2 + 2 LIMIT 100)"
+                               " UNION SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?3 LIMIT 100)"
+                               " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
+                               " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)"
+                               // An older version has never listened to it.
+                               " UNION SELECT id FROM songinfo WHERE ?3 = 0 AND size = ?6"
+                               " UNION SELECT id FROM " +
+                               familyOf("?5") + ") ORDER BY songs.id")),
       namesakes_(database, SongTrace::inLibrary(HasTitle) + " UNION ALL " + SongTrace::onShelf(HasTitle)) {}
 
 std::vector<int> Shelf::songsNotIn(const QString &folder, const Database &database, DiskAnswers &disk) {
@@ -365,15 +366,11 @@ void Shelf::join(std::span<const SecondRow> rows) {
                     "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", own,
                     list, time);
         loans_.hide(own);
-        for (const QByteArray table : {"songinfo", "shelved_songinfo"})
-            database_.run("UPDATE " + table +
-                              " SET playcount = own.playcount + second.playcount,"
-                              " time_lastplay = max(own.time_lastplay, second.time_lastplay)"
-                              " FROM songinfo AS second, " +
-                              table +
-                              " AS own"
-                              " WHERE second.id = ?1 AND own.id = ?2 AND " +
-                              table + ".id = ?2",
+        for (const char *table : {"songinfo", "shelved_songinfo"})
+            database_.run(QByteArray("UPDATE ") + table +
+                              " SET playcount = playcount + plays, time_lastplay = max(time_lastplay, played)"
+                              " FROM (SELECT playcount AS plays, time_lastplay AS played FROM songinfo"
+                              " WHERE id = ?1) WHERE id = ?2",
                           second, own);
         database_.run("UPDATE OR IGNORE song_eq SET song_id = ? WHERE song_id = ?", own, second);
         database_.run("DELETE FROM songinfo WHERE id = ?", second);
@@ -595,8 +592,7 @@ void Shelf::findStandIns() {
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
         loans_.doubt(id);
-        // Who stands for it stays, unless it was there before and another has been written at its place
-        // since.
+        // Who stands for it stays, unless another that wasn't there before has been written at its place.
         int standIn = loans_.standInFor(id);
         if (standIn <= missing->newestSong)
             if (const int file = fileFor(*missing, standIn != 0 ? SongTrace::Place : SongTrace::Names);
@@ -615,7 +611,7 @@ void Shelf::findStandIns() {
 int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
     const QSet<int> family = loans_.family(missing.id);
     std::optional<SongTrace> best;
-    likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
+    likeInLibrary_.bind(missing.title, missing.stretch.duration, missing.sound,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id, missing.size);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
