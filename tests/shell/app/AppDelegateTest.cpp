@@ -147,7 +147,8 @@ TEST_F(App, ShowsNothingOfItsLastSongOnceThatHasGone) {
     const auto watching =
         Notices::NowPlayingInfoSet.observe([&](const NowPlayingInfo &info) { onDesktop = info; });
 
-    QFile::remove(Home::documents() + "/A.wav");
+    ASSERT_TRUE(ListManager::sharedListManager().deleteSongFileByMediaItemOrPath(
+        QList<MediaItemPtr>{player().currentMediaItem()}));
     ASSERT_TRUE(until([&] {
         hand->wait(100);
         return !player().currentMediaItem();
