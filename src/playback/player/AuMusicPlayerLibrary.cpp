@@ -155,7 +155,8 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
         });
 }
 
-// The present song goes on, and may be played again, while its path leads into another folder.
+// The present song goes on, and may be played again, while its path leads into another folder. Of a former
+// one that has been moved nothing is known, and the new one is where it lies now.
 void AuMusicPlayer::stayIn(const QString &formerMusicFolder) {
     const MediaItemPtr song = currentMediaItem();
     const QString path = song ? song->absoluteUrl().toLocalFile() : QString();
