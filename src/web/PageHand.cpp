@@ -159,7 +159,7 @@ void PageHand::tap(double x, double y) {
 }
 
 void PageHand::addTap() {
-    constexpr int MostTaps = 5; // that may wait for their files at once
+    constexpr int MostTaps = 20; // that may wait for their files at once
     taps_ = std::min(hasTap() ? taps_ + 1 : 1, MostTaps);
     tappedAt_ = g_get_monotonic_time();
 }

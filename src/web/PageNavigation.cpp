@@ -8,6 +8,7 @@
 namespace {
 
 constexpr std::size_t LongestAddress = 50000;
+constexpr char Ways[] = "ways"; // when a window was opened
 
 std::string addressOf(WebKitURIRequest *request) {
     return textOf(webkit_uri_request_get_uri(request));
@@ -60,6 +61,7 @@ void PageNavigation::setRules(const Words &rules) {
 }
 
 void PageNavigation::loadChanged(WebKitLoadEvent event) {
+    isLeaving_ = event < WEBKIT_LOAD_COMMITTED;
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
@@ -75,6 +77,12 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     }
 }
 
+// What others have left of their taps isn't for it.
+void PageNavigation::heardBy(const std::string &document) {
+    if (std::exchange(heardBy_, document) != document)
+        hand_.keepLastTap();
+}
+
 bool PageNavigation::isNamedSong(const std::string &address) const {
     const auto path = address.substr(0, address.find_first_of("?#"));
     const auto name = path.substr(path.rfind('/') + 1), server = path.substr(0, path.rfind('/'));
@@ -84,9 +92,9 @@ bool PageNavigation::isNamedSong(const std::string &address) const {
     return isSong;
 }
 
-bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow) {
+bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, gpointer window) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
-        return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision), isInWindow);
+        return decideOnAnswer(decision, window);
     auto *action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     auto *request = webkit_navigation_action_get_request(action);
@@ -96,7 +104,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
                isLink = isTapped && kind == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED,
                isAsked = isTapped || (isAwaited() && isByTapped(action)),
                isSong = isAsked && isNamedSong(next),
-               isBeside = isInWindow || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
+               isBeside = window || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (isAsked)
         asked_.insert(next);
     if (next.starts_with("about:") || (!isBeside && staysInPage(next)))
@@ -107,7 +115,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         return true;
     }
     const bool isAllowed = !isSong && mayGo(next, isTapped, isLink);
-    const bool isElsewhere = isInWindow && siteNameOf(next) != siteNameOf(address_);
+    const bool isElsewhere = window && siteNameOf(next) != siteNameOf(address_);
     if (isAllowed && (!isBeside || isElsewhere))
         return false;
     if (isAllowed)
@@ -160,7 +168,27 @@ void PageNavigation::openHere(WebKitURIRequest *request) {
     });
 }
 
-// Nobody sees it. What a script opens there of another site is an advertisement, unless it is a file.
+// What a script opens of another site is an advertisement where anything else has come of the tap. That may
+// take a moment: the page may ask its server first.
+void PageNavigation::openLater(WebKitPolicyDecision *answer, int ways, bool isFile) {
+    const std::shared_ptr<WebKitPolicyDecision> kept(WEBKIT_POLICY_DECISION(g_object_ref(answer)),
+                                                     [](WebKitPolicyDecision *unanswered) {
+                                                         webkit_policy_decision_ignore(unanswered);
+                                                         g_object_unref(unanswered);
+                                                     });
+    view_.run("new Promise(done => setTimeout(done, 1000))", [=, this](const std::string &) {
+        auto *request =
+            webkit_response_policy_decision_get_request(WEBKIT_RESPONSE_POLICY_DECISION(kept.get()));
+        if (ways != ways_ || isLeaving_)
+            return;
+        if (!isFile)
+            return load(request);
+        asked_.insert(addressOf(request));
+        webkit_policy_decision_download(kept.get());
+    });
+}
+
+// Nobody sees it.
 GtkWidget *PageNavigation::makeWindow() {
     constexpr std::size_t MostWindows = 10;
     auto *window = webkit_web_view_new_with_related_view(view_.web());
@@ -168,29 +196,34 @@ GtkWidget *PageNavigation::makeWindow() {
     if (windows_.size() > MostWindows)
         windows_.pop_front();
     on(window, "decide-policy", this,
-       [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
-          PageNavigation *page) -> gboolean { return page->decide(decision, type, true); });
+       [](WebKitWebView *shown, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
+          PageNavigation *page) -> gboolean { return page->decide(decision, type, shown); });
+    g_object_set_data(G_OBJECT(window), Ways, GINT_TO_POINTER(ways_));
     PageView::refuseWindows(window);
     return window;
 }
 
-bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision, bool isInWindow) {
-    auto *request = webkit_response_policy_decision_get_request(decision);
+bool PageNavigation::decideOnAnswer(WebKitPolicyDecision *decision, gpointer window) {
+    auto *answer = WEBKIT_RESPONSE_POLICY_DECISION(decision);
+    auto *request = webkit_response_policy_decision_get_request(answer);
     const auto next = addressOf(request);
-    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(decision),
-               isWanted = isPage && !isInWindow && std::exchange(isWanted_, false);
-    if (webkit_response_policy_decision_is_mime_type_supported(decision) &&
-        !isFile(webkit_response_policy_decision_get_response(decision))) {
+    const bool isSong = !webkit_response_policy_decision_is_mime_type_supported(answer) ||
+                        isFile(webkit_response_policy_decision_get_response(answer));
+    if (window) {
+        openLater(decision, GPOINTER_TO_INT(g_object_get_data(G_OBJECT(window), Ways)), isSong);
+        return true;
+    }
+    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(answer),
+               isWanted = isPage && std::exchange(isWanted_, false);
+    if (!isSong) {
         asked_.erase(next);
-        if (isInWindow)
-            webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
-        return isInWindow;
+        return false;
     }
     if (isWanted)
         hand_.addTap();
     if (isPage && referrerOf(request).empty())
         asked_.insert(next); // by the page, or by us: the engine lets no guest take it elsewhere
-    webkit_policy_decision_download(WEBKIT_POLICY_DECISION(decision));
+    (asked_.contains(next) ? webkit_policy_decision_download : webkit_policy_decision_ignore)(decision);
     return true;
 }
 
@@ -198,6 +231,7 @@ bool PageNavigation::take(WebKitDownload *download) {
     const auto asked = addressOf(webkit_download_get_request(download));
     if (!asked_.erase(asked) || !hand_.spendTap())
         return false;
+    ++ways_;
     auto &engine = view_.engine();
     const auto number = std::to_string(--engine.lastFile);
     engine.files[number] = std::make_unique<PageFile>(view_.number(), number, engine.folder, download);

@@ -10,8 +10,9 @@
 // Where a page goes, and what it takes on its way: the player has said what it may, and gets the files. As in
 // any browser, what hasn't been answered yet gives way to what comes next.
 //
-// Each tap is good for one file. The engine says what the user has just touched. Of what scripts ask for
-// later the referrer tells whether that is for the page itself, or for a guest in one of its frames.
+// Each tap is good for one file, and spent when that begins to come. The engine says what the user has just
+// touched. Of what scripts ask for later the referrer tells whether that is for the page itself, or for a
+// guest in one of its frames.
 class PageNavigation {
 public:
     PageNavigation(PageView &view, PageHand &hand, PageWatch &watch)
@@ -19,14 +20,14 @@ public:
 
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
     [[nodiscard]] bool isAwaited() const;                           // a file may still come for a tap
-    void setRules(const Words &rules); // whether links lead anywhere, and the endings of songs
-    void heardBy(const std::string &document) { heardBy_ = document; } // the last tap
+    void setRules(const Words &rules);         // whether links lead anywhere, and the endings of songs
+    void heardBy(const std::string &document); // the last tap
     // A guest has brought the site's own page along. From now on nobody knows which of them asks.
     void beDoubled() { isDoubled_ = true; }
 
     // What the engine says
     void loadChanged(WebKitLoadEvent event);
-    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow = false);
+    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, gpointer window = nullptr);
     GtkWidget *makeWindow();
     [[nodiscard]] bool hasWindow(gconstpointer view) const {
         return std::ranges::count(windows_, view, &Owned<GtkWidget>::get) > 0;
@@ -37,13 +38,14 @@ public:
 private:
     void load(WebKitURIRequest *request);
     void openHere(WebKitURIRequest *request); // what is meant for another window
+    void openLater(WebKitPolicyDecision *answer, int ways, bool isFile);
     [[nodiscard]] bool isByTapped(WebKitNavigationAction *action) const;
     [[nodiscard]] bool staysInPage(const std::string &next) const;
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     // Else the player hears of it.
     bool mayTake(const std::string &song);
     bool mayGo(const std::string &next, bool isTapped, bool isLink);
-    bool decideOnAnswer(WebKitResponsePolicyDecision *decision, bool isInWindow);
+    bool decideOnAnswer(WebKitPolicyDecision *decision, gpointer window);
 
     PageView &view_;
     PageHand &hand_;
@@ -53,9 +55,10 @@ private:
     std::string load_;            // the player's number for its last one
     std::string address_;         // of the page
     std::string heardBy_;
-    std::set<std::string> asked_; // where a file may come from
+    std::set<std::string> asked_; // addresses, for a tap, until they are answered
     bool isDoubled_ = false;
     bool isWanted_ = false;                // by the player itself, until there is an answer
-    int ways_ = 0;                         // that the page has taken itself
+    bool isLeaving_ = false;               // the page, for another
+    int ways_ = 0;                         // that taps have led
     std::deque<Owned<GtkWidget>> windows_; // that the page has opened, and nobody sees
 };

@@ -365,6 +365,51 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
     }
 }
 
+TEST_F(WebViews, AdvertisementsThatATapOpensTakeNeitherASongNorThePagesPlace) {
+    server.answer("/song", song("Morning.mp3"));
+    page("/advertisement", "advertisement");
+    page("/next", "next");
+    for (const std::string event : {"mousedown", "click"})
+        for (const std::string script :
+             {"location = 'song'", "window.open('song')",
+              "fetch('/').then(all => all.text()).then(() => location = 'song')", "location = 'next'"}) {
+            SCOPED_TRACE(event + script);
+            page("/", "<button style='width:300px;height:60px' onclick=\"" + script +
+                          "\">song</button><script>addEventListener('" + event + "', () => window.open('" +
+                          elsewhere("advertisement") + "'), true)</script>");
+            load("/");
+            log->files.clear();
+            hand.tap({60, 80});
+            const bool isSong = !script.ends_with("'next'");
+            EXPECT_TRUE(until([&] { return isSong ? !log->files.isEmpty() : web->url().path() == "/next"; }));
+            EXPECT_EQ(web->url().path(), isSong ? "/" : "/next");
+        }
+}
+
+TEST_F(WebViews, APageOfAnotherSiteThatAScriptOpensComesWhenNothingElseDoes) {
+    page("/host", "the host of the file");
+    page("/", "<button style='width:300px;height:60px' onclick=\"window.open('" + elsewhere("host") +
+                  "')\">song</button>");
+    load("/");
+    hand.tap({60, 80});
+    EXPECT_TRUE(until([&] { return web->url().path() == "/host"; }));
+}
+
+TEST_F(WebViews, APlayerInAFrameOfAnotherSiteMayMakeItsFileItself) {
+    page("/player", "<body style='margin:0'><button style='width:300px;height:60px' onclick=\"fetch('player')"
+                    ".then(all => all.blob()).then(all => Object.assign(document.createElement('a'), "
+                    "{href: window.URL.createObjectURL(all), download: 'a.mp3'}).click())\">song</button>"
+                    "<script>parent.postMessage('', '*')</script>");
+    page("/", "<body style='margin:0'><p id=p style='position:fixed;top:200px'></p>"
+              "<script>onmessage = () => p.textContent = 'ready'</script><iframe src='" +
+                  elsewhere("player") + "'></iframe>");
+    load("/");
+    ASSERT_TRUE(comesToRead("ready"));
+    hand.tap({60, 80});
+    EXPECT_TRUE(until([&] { return !log->files.isEmpty(); }));
+    EXPECT_THAT(log->files, ElementsAre("a.mp3"));
+}
+
 TEST_F(WebViews, ASongIsNamedByItsServerElseByItsAddressAndType) {
     struct Row {
         std::string disposition, name;
