@@ -240,8 +240,7 @@ protected:
             return false;
         const auto [title, album] = names.first();
         const auto [otherTitle, otherAlbum] = others.first();
-        return !title.isEmpty() && title == otherTitle &&
-               (album == otherAlbum || album.isEmpty() || otherAlbum.isEmpty());
+        return !title.isEmpty() && title == otherTitle && !album.isEmpty() && album == otherAlbum;
     }
     // What a song shows of the kind: an effect or a picture. It begins with the version for which it was
     // chosen.

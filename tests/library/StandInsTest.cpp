@@ -832,7 +832,7 @@ TEST_P(StandIns, GiveBackWhatAnOlderVersionHasWronglyGuessed) {
     {
         ListDbOperator database(home.path() + "/Library/ORVAN/ratb");
         library::Loans loans(database);
-        loans.lend(missing, other);
+        loans.lend(missing, other, library::SongTrace::Names);
         loans.show();
         database.execute("UPDATE heir SET likeness = 3; DROP INDEX idx_shelved_songpic_id");
     }

@@ -63,6 +63,11 @@ Loans::Loans(ListDbOperator &database)
       nextStandIn_(database, standIns("heir", "songinfo")),
       missingStandIns_(database,
                        standIns("loan", "shelved_file") + " AND song NOT IN (SELECT id FROM deleted_song)"),
+      evidence_(database,
+                "WITH RECURSIVE place(song, likeness) AS (SELECT song, likeness FROM loan WHERE id = ?"
+                " UNION SELECT loan.song, loan.likeness FROM loan JOIN place ON loan.id = place.song)"
+                " SELECT min(likeness) - " +
+                    QByteArray::number(shelf::Judged) + " FROM place"),
       isGuessed_(database, "SELECT 1 FROM heir WHERE id = ? AND " + shelf::IsGuessed),
       family_(database, "SELECT id FROM " + familyOf("?")) {}
 
@@ -88,7 +93,7 @@ void Loans::end(int missing) {
     hide(missing);
 }
 
-void Loans::lend(int missing, int standIn) {
+void Loans::lend(int missing, int standIn, SongTrace::Evidence evidence) {
     // Whoever stood for it before is missing, too: what goes for that one goes for both.
     int lender = missing;
     for (missingStandIns_.bind(missing); missingStandIns_.step();)
@@ -102,7 +107,7 @@ void Loans::lend(int missing, int standIn) {
                   " UNION SELECT heir.song FROM heir JOIN place ON heir.id = place.song)"
                   " DELETE FROM heir WHERE id = ?1 AND ?2 IN place",
                   standIn, lender);
-    database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn, shelf::Judged);
+    database_.run("REPLACE INTO heir VALUES(?, ?, ?)", lender, standIn, shelf::Judged + evidence);
 }
 
 void Loans::doubt(int missing) {
@@ -118,6 +123,14 @@ void Loans::forget(int song) {
 
 int Loans::standInFor(int missing) {
     return static_cast<int>(standIn_.bind(missing).first().value_or(0));
+}
+
+SongTrace::Evidence Loans::evidenceFor(int missing) {
+    if (standInFor(missing) == 0)
+        return SongTrace::None;
+    // What an older version has found, and nobody doubts, stood in its place or sounded the same.
+    const auto evidence = evidence_.bind(missing).first().value_or(0);
+    return evidence < SongTrace::None ? SongTrace::Place : static_cast<SongTrace::Evidence>(evidence);
 }
 
 QSet<int> Loans::family(int song) {

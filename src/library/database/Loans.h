@@ -37,10 +37,12 @@ class Loans {
 public:
     explicit Loans(ListDbOperator &database);
 
-    [[nodiscard]] int standInFor(int missing); // the one in the library; 0: none
-    void lend(int missing, int standIn);       // for good: again whenever it is missing
-    void doubt(int missing);                   // what an older version has guessed of it counts no more
-    void forget(int song);                     // who stands for it, or would do so
+    [[nodiscard]] int standInFor(int missing);                  // the one in the library; 0: none
+    [[nodiscard]] SongTrace::Evidence evidenceFor(int missing); // by which that one was found
+    // For good: again whenever it is missing.
+    void lend(int missing, int standIn, SongTrace::Evidence evidence);
+    void doubt(int missing); // what an older version has guessed of it counts no more
+    void forget(int song);   // who stands for it, or would do so
     [[nodiscard]] QSet<int> family(int song);
 
     // Before a song leaves the library, comes back or changes its lists on the shelf, what is on loan around
@@ -66,7 +68,8 @@ private:
     Statement standIn_;
     Statement nextStandIn_;
     Statement missingStandIns_; // one after the other
-    Statement isGuessed_;       // by an older version
+    Statement evidence_;
+    Statement isGuessed_; // by an older version
     Statement family_;
 };
 

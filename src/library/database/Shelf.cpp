@@ -592,12 +592,10 @@ void Shelf::findStandIns() {
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
         loans_.doubt(id);
-        // Who stands for it stays, unless another that wasn't there before has been written at its place.
         int standIn = loans_.standInFor(id);
-        if (standIn <= missing->newestSong)
-            if (const int file = fileFor(*missing, standIn != 0 ? SongTrace::Place : SongTrace::Names);
-                file != 0 && file != standIn)
-                loans_.lend(id, standIn = file);
+        // Who stands for it stays until another tells more.
+        if (const auto [file, evidence] = fileFor(*missing); evidence > loans_.evidenceFor(id))
+            loans_.lend(id, standIn = file, evidence);
         if (standIn != 0) {
             keepChoices(id, standIn, true);
             database_.news.haveNewIds.append({id, standIn});
@@ -608,21 +606,21 @@ void Shelf::findStandIns() {
     loans_.show();
 }
 
-int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
+std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
     const QSet<int> family = loans_.family(missing.id);
     std::optional<SongTrace> best;
+    auto most = SongTrace::None;
     likeInLibrary_.bind(missing.title, missing.stretch.duration, missing.sound,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id, missing.size);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
-        // Whoever has stood for it is the same song.
-        const auto evidence = family.contains(file.id) ? std::max(SongTrace::Sound, missing.evidenceFor(file))
-                                                       : missing.evidenceFor(file);
-        if (evidence < least || !hasFile(file.id) ||
-            (best && evidence == least && missing.nearnessTo(file) <= missing.nearnessTo(*best)))
+        const auto evidence = std::max(missing.evidenceFor(file),
+                                       family.contains(file.id) ? SongTrace::Names : SongTrace::None);
+        if (evidence == SongTrace::None || evidence < most || !hasFile(file.id) ||
+            (evidence == most && missing.nearnessTo(file) <= missing.nearnessTo(*best)))
             continue;
         best = file;
-        least = evidence;
+        most = evidence;
     }
     // Names tell nothing once a third song is called so, too, be it missing: another number, or one without.
     const auto isThird = [&](const SongTrace &other) {
@@ -630,9 +628,9 @@ int Shelf::fileFor(const SongTrace &missing, SongTrace::Evidence least) {
                (other.track == 0 || other.track != missing.track) && !missing.soundsLike(other) &&
                !best->soundsLike(other);
     };
-    const bool isKnown =
-        best && (least > SongTrace::Names || !isAny(namesakes_.bind(missing.title), isThird));
-    return isKnown ? best->id : 0;
+    const bool isKnown = best && (most > SongTrace::Names || family.contains(best->id) ||
+                                  !isAny(namesakes_.bind(missing.title), isThird));
+    return isKnown ? std::pair(best->id, most) : std::pair(0, SongTrace::None);
 }
 
 // Null when it is streamed, or another file may have taken its place.

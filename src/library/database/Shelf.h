@@ -19,8 +19,8 @@
 // - or else another with the same sound,
 // - or else one with its names that is about as long, if no song of another number is called so, too.
 // Its names are title, singer, album and number, as its tags say them; "Track 1" tells nothing. Who has stood
-// for it does so again, but gives way to a file that is written at its place. In all other cases the song
-// waits: that is better than a heart on one that the user never chose.
+// for it does so again, unless another has come that stands further up in this list. In all other cases the
+// song waits: that is better than a heart on one that the user never chose.
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.
@@ -104,8 +104,8 @@ private:
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present, bool isLent = false);
     [[nodiscard]] int formerOf(int present); // 0: it is new
-    // One that may stand for it, by that evidence or better; 0: none.
-    [[nodiscard]] int fileFor(const SongTrace &missing, SongTrace::Evidence least);
+    // One that may stand for it; 0: none.
+    [[nodiscard]] std::pair<int, SongTrace::Evidence> fileFor(const SongTrace &missing);
 
     [[nodiscard]] QString fileOf(int song);
     [[nodiscard]] bool hasFile(int song);
