@@ -252,7 +252,7 @@ protected:
     QString seenBefore(const QMap<QString, QString> &own, const QString &version,
                        const QSet<QString> &present) const {
         const QString former = formerVersions.value(version);
-        if (former.isEmpty() || present.contains(former) || copied.contains(former))
+        if (former.isEmpty() || present.contains(former) || copied.contains(former) || wasDeletedLast(former))
             return {};
         // Of several that took its place, one after the other, only the last one shows it.
         const auto isPresent = [&](const QString &heir) { return present.contains(heir); };
