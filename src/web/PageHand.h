@@ -22,7 +22,7 @@ public:
     // Each tap is good for one file, for a while.
     void addTap();
     [[nodiscard]] bool hasTap() const;
-    void keepLastTap() { taps_ = taps_ > 0; }
+    void keepLastTap() { taps_ = taps_ > 0; }        // the others were for another document
     bool spendTap() { return taps_ > 0 && taps_--; } // also when the answer has taken longer
 
     void add(std::function<void()> step) { add(Step{std::move(step)}); }

@@ -114,8 +114,8 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         webkit_policy_decision_download(decision);
         return true;
     }
-    const bool isAllowed = !isSong && mayGo(next, isTapped, isLink);
-    const bool isElsewhere = window && siteNameOf(next) != siteNameOf(address_);
+    const bool isAllowed = !isSong && mayGo(next, isTapped, isLink),
+               isElsewhere = window && siteNameOf(next) != siteNameOf(address_);
     if (isAllowed && (!isBeside || isElsewhere))
         return false;
     if (isAllowed)
@@ -177,10 +177,10 @@ void PageNavigation::openLater(WebKitPolicyDecision *answer, int ways, bool isFi
                                                          g_object_unref(unanswered);
                                                      });
     view_.run("new Promise(done => setTimeout(done, 1000))", [=, this](const std::string &) {
-        auto *request =
-            webkit_response_policy_decision_get_request(WEBKIT_RESPONSE_POLICY_DECISION(kept.get()));
         if (ways != ways_ || isLeaving_)
             return;
+        auto *request =
+            webkit_response_policy_decision_get_request(WEBKIT_RESPONSE_POLICY_DECISION(kept.get()));
         if (!isFile)
             return load(request);
         asked_.insert(addressOf(request));
@@ -188,7 +188,7 @@ void PageNavigation::openLater(WebKitPolicyDecision *answer, int ways, bool isFi
     });
 }
 
-// Nobody sees it.
+// Nobody sees it. What a script opens of another site is loaded there first.
 GtkWidget *PageNavigation::makeWindow() {
     constexpr std::size_t MostWindows = 10;
     auto *window = webkit_web_view_new_with_related_view(view_.web());

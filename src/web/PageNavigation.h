@@ -20,7 +20,8 @@ public:
 
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
     [[nodiscard]] bool isAwaited() const;                           // a file may still come for a tap
-    void setRules(const Words &rules);         // whether links lead anywhere, and the endings of songs
+    void setRules(const Words &rules); // whether links lead anywhere, and the endings of songs
+
     void heardBy(const std::string &document); // the last tap
     // A guest has brought the site's own page along. From now on nobody knows which of them asks.
     void beDoubled() { isDoubled_ = true; }
@@ -59,6 +60,6 @@ private:
     bool isDoubled_ = false;
     bool isWanted_ = false;                // by the player itself, until there is an answer
     bool isLeaving_ = false;               // the page, for another
-    int ways_ = 0;                         // that taps have led
+    int ways_ = 0;                         // that taps have led, and files that have come
     std::deque<Owned<GtkWidget>> windows_; // that the page has opened, and nobody sees
 };

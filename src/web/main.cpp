@@ -59,7 +59,7 @@ void showNoWindows() {
         GTK_WIDGET_CLASS(g_type_class_ref(type))->show = [](GtkWidget *) {};
 }
 
-// Before its server has answered, 2.52 may lose all else that is on its way.
+// Not before its server has answered: then 2.52 may lose all else that is on its way.
 gboolean refuseFile(WebKitDownload *download, const char *, gpointer) {
     webkit_download_cancel(download);
     return TRUE;
