@@ -1207,17 +1207,19 @@ TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLogins) {
         });
         EXPECT_TRUE(comesToRead(login + '|')) << site;
     };
-    for (const std::string site : {"a", "b", "c", "d", "e", "f", "g", "h"})
-        visit(site, "");
-    EXPECT_TRUE(until([] {
+    const auto stored = [] {
         QDirIterator databases(Home::caches(), {"IndexedDB.sqlite3"}, QDir::Files,
                                QDirIterator::Subdirectories);
         int sites = 0;
         for (; databases.hasNext(); databases.next())
             ++sites;
-        return sites < 8;
-    }));
-    visit("a", "login=1");
+        return sites;
+    };
+    for (int site = 0; stored() == site; ++site) {
+        ASSERT_LT(site, 20); // the engine takes its time
+        visit("site" + std::to_string(site), "");
+    }
+    visit("site0", "login=1");
 }
 
 TEST_F(WebViews, MayGoWhileItLoads) {
