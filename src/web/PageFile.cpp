@@ -1,6 +1,7 @@
 #include "web/PageFile.h"
 
 #include "web/PageView.h"
+#include "web/PageWatch.h"
 #include "web/Texts.h"
 
 #include <fstream>
@@ -11,7 +12,8 @@ PageFile::PageFile(std::string page, std::string number, const std::string &fold
       number_(std::move(number)),
       link_(folder + "/file" + number_),
       growingLink_(link_.string() + ".wkdownload"),
-      download_(WEBKIT_DOWNLOAD(g_object_ref(download))) {
+      download_(WEBKIT_DOWNLOAD(g_object_ref(download))),
+      network_(PageWatch::network()) {
     on(download, "decide-destination", this, [](WebKitDownload *, char *name, PageFile *file) -> gboolean {
         file->arrive(name);
         return TRUE;
@@ -28,7 +30,7 @@ PageFile::PageFile(std::string page, std::string number, const std::string &fold
 
 PageFile::~PageFile() {
     g_signal_handlers_disconnect_by_data(download_, this);
-    if (!hasEnded_) // one that has ended brings the engine down
+    if (!hasEnded_ && !isLost()) // one that has ended brings the engine down
         webkit_download_cancel(download_);
     g_object_unref(download_);
     for (const auto &left : {link_, growingLink_, std::filesystem::path(growingLink_.string() + '~')}) {
@@ -78,7 +80,14 @@ void PageFile::write() {
     tell("comes");
 }
 
+// The engine may lose all that is on its way, as 2.52 does now and then when a page gives up a request.
+bool PageFile::isLost() const {
+    return PageWatch::network() != network_;
+}
+
 void PageFile::look() {
+    if (!hasEnded_ && isLost())
+        return end("broken");
     if (webkit_download_get_received_data_length(download_) != told_)
         tell("comes");
 }

@@ -22,6 +22,7 @@ public:
     void look(); // how far it has come
 
 private:
+    [[nodiscard]] bool isLost() const;
     void arrive(const char *name);
     void write();
     void end(const char *news);
@@ -31,6 +32,7 @@ private:
     const std::filesystem::path link_, growingLink_; // for what the engine needs meanwhile
     std::string path_;
     WebKitDownload *const download_;
+    const pid_t network_; // that brings it
     bool isOffered_ = false, hasEnded_ = false;
     guint64 told_ = 0; // bytes
 };

@@ -32,17 +32,21 @@ std::vector<pid_t> childrenOf(pid_t parent) {
 }
 
 // However many others the engine has put between it and us.
-pid_t findPage(const std::vector<pid_t> &among) {
+pid_t find(std::string_view name, const std::vector<pid_t> &among) {
     for (const auto process : among) {
         std::ifstream file(entryOf(process) / "comm");
         std::string found;
         std::getline(file, found);
-        if (found.starts_with("WebKitWebProc"))
+        if (found.starts_with(name))
             return process;
-        if (const auto below = findPage(childrenOf(process)))
+        if (const auto below = find(name, childrenOf(process)))
             return below;
     }
     return 0;
+}
+
+pid_t findPage(const std::vector<pid_t> &among) {
+    return find("WebKitWebProc", among);
 }
 
 // Of a process with all its threads, or of one of them.
@@ -88,6 +92,10 @@ std::string PageWatch::faultOf(bool isSilent) {
     if (work - workBefore_ > MostWork)
         return "silent";
     return memoryOf(process) > MostMemory ? "greedy" : "";
+}
+
+pid_t PageWatch::network() {
+    return find("WebKitNetwork", childrenOf(getpid()));
 }
 
 bool PageWatch::noteWork() {

@@ -10,6 +10,8 @@
 // machine busy.
 class PageWatch {
 public:
+    [[nodiscard]] static pid_t network(); // the process that loads for all pages
+
     void start(const std::function<void()> &page);    // with that the engine may start the page's process
     [[nodiscard]] std::string faultOf(bool isSilent); // empty for a page that may go on
 

@@ -1,5 +1,6 @@
 #include "platform/ui/views/WebView.h"
 #include "platform/core/Home.h"
+#include "platform/net/IncomingFile.h"
 #include "platform/net/Reachability.h"
 #include "support/LocalServer.h"
 #include "support/PageScreen.h"
@@ -94,14 +95,13 @@ protected:
         return until([&] { return hand.picture().pixelColor(at.toPoint()) == color; });
     }
 
-    // Of the page, somewhere below one that this program has started; null while there is none.
-    static QString process(const QString &parent = "self") {
+    // Below one that this program has started, by default that of the page; null while there is none.
+    static QString process(const QString &name = "WebKitWebProc", const QString &parent = "self") {
         QDirIterator threads("/proc/" + parent + "/task", QDir::Dirs | QDir::NoDotAndDotDot);
         while (threads.hasNext())
             for (const auto &child : textOf(threads.next() + "/children").split(u' ', Qt::SkipEmptyParts))
-                if (const auto found = textOf("/proc/" + child + "/comm").startsWith(u"WebKitWebProc")
-                                           ? child
-                                           : process(child);
+                if (const auto found =
+                        textOf("/proc/" + child + "/comm").startsWith(name) ? child : process(name, child);
                     !found.isNull())
                     return found;
         return {};
@@ -358,11 +358,39 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
         page("/", "<a href=get " + link + ">song</a>");
         load("/");
         log->files.clear();
-        hand.tap(FirstWord);
-        ASSERT_TRUE(until([&] { return !log->files.isEmpty(); })) << link;
+        // On a busy machine, the engine may lose all that is on its way when a page gives up a request,
+        // as 2.52 does. Then the user taps again.
+        QElapsedTimer tapped;
+        ASSERT_TRUE(until([&] {
+            if (!tapped.isValid() || tapped.hasExpired(20'000)) {
+                tapped.start();
+                hand.tap(FirstWord);
+            }
+            return !log->files.isEmpty();
+        })) << link;
         EXPECT_THAT(log->files, ElementsAre("Morning.mp3")) << link;
         hand.wait(1000); // or the next tap would be the second of two
     }
+}
+
+TEST_F(WebViews, ASongThatTheEngineLosesIsToldOfAndCostsNoPage) {
+    server.answer("/song.mp3", song("Morning.mp3", true));
+    page("/", "<a href=song.mp3>song</a>");
+    std::shared_ptr<IncomingFile> incoming;
+    web->setFileTaker([&](const WebFile &file) { incoming = file.incoming; });
+    web->setFileEndings({"mp3"});
+    load("/");
+    hand.tap(FirstWord);
+    ASSERT_TRUE(until([&] { return incoming != nullptr; }));
+    bool isLost = false;
+    const auto heard = [&](const HttpRequest::Answer &answer) { isLost |= answer.error != HttpError::None; };
+    incoming->writeTo(home.path("song"), {Unowned, heard});
+    const QString program = process("orvan-web");
+    ASSERT_EQ(kill(process("WebKitNetwork").toInt(), SIGKILL), 0);
+    EXPECT_TRUE(until([&] { return isLost; }));
+    incoming = nullptr;
+    load("/");
+    EXPECT_EQ(process("orvan-web"), program);
 }
 
 TEST_F(WebViews, AdvertisementsThatATapOpensTakeNeitherASongNorThePagesPlace) {
