@@ -14,8 +14,8 @@
 using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;
 
-// When a song has ended, the list takes a step (step) to the next one (go). One that can't be played is given
-// up (giveUp): if it was chosen itself it stays, with the reason, and else the list passes it over
+// When a song has ended, the list takes a step (stepSoon) to the next one (go). One that can't be played is
+// given up (giveUp): if it was chosen itself it stays, with the reason, and else the list passes it over
 // (passOver). When nothing follows that can be heard, the list stands still (standStill).
 
 void AuMusicPlayer::stepSoon(const Step &step) {
