@@ -24,7 +24,7 @@ void Page::obey(const std::string &order, const Words &words) {
     if (order == "load") {
         navigation_.go(word(0), word(1));
     } else if (order == "stop") {
-        webkit_web_view_stop_loading(view_.web());
+        navigation_.stop();
     } else if (order == "network") {
         view_.setMayUseNetwork(word(0) != "no");
     } else if (order == "rules") {
@@ -83,7 +83,7 @@ void Page::connect() {
                 error->domain == WEBKIT_POLICY_ERROR || // for a file, too
                 g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
             if (!isGivenUp)
-                page->view_.say("failed");
+                page->navigation_.fail();
             return TRUE;
         });
     on(
@@ -166,7 +166,7 @@ void Page::ended() {
     hand_.forget();
     isAsked_ = false;
     view_.isThere = false;
-    view_.say("ended", {std::exchange(reason_, {})});
+    navigation_.ended(std::exchange(reason_, {}));
 }
 
 void Page::look() {
@@ -177,7 +177,7 @@ void Page::look() {
         watch_.stop();
     else
         picture_.drawAgain(); // nothing in it need have changed since somebody saw it
-    reason_ = watch_.faultOf(isAsked_);
+    reason_ = watch_.faultOf(isAsked_, navigation_.isInTheWay());
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))

@@ -42,8 +42,25 @@ void PageNavigation::go(const std::string &address, const std::string &number) {
     if (auto *headers = webkit_uri_request_get_http_headers(request.get()))
         soup_message_headers_replace(headers, "Cache-Control", "no-cache");
     load_ = number;
-    isWanted_ = true;
+    wanted_ = address;
     load(request.get());
+}
+
+void PageNavigation::stop() {
+    wanted_.clear();
+    webkit_web_view_stop_loading(view_.web());
+}
+
+void PageNavigation::fail() {
+    wanted_.clear();
+    view_.say("failed");
+}
+
+void PageNavigation::ended(const std::string &reason) {
+    if (isInTheWay() && !reason.empty())
+        go(std::string(wanted_), load_);
+    else
+        view_.say("ended", {reason});
 }
 
 void PageNavigation::load(WebKitURIRequest *request) {
@@ -65,6 +82,7 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
+        wanted_.clear();
         asked_.clear();
         isDoubled_ = false;
         windows_.clear();
@@ -214,7 +232,7 @@ bool PageNavigation::decideOnAnswer(WebKitPolicyDecision *decision, gpointer win
         return true;
     }
     const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(answer),
-               isWanted = isPage && std::exchange(isWanted_, false);
+               isWanted = isPage && !std::exchange(wanted_, {}).empty();
     if (!isSong) {
         asked_.erase(next);
         return false;

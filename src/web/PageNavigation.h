@@ -19,7 +19,9 @@ public:
         : view_(view), hand_(hand), watch_(watch) {}
 
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
-    [[nodiscard]] bool isAwaited() const;                           // a file may still come for a tap
+    void stop();
+    [[nodiscard]] bool isInTheWay() const { return !wanted_.empty(); } // the page, of where the player goes
+    [[nodiscard]] bool isAwaited() const;                              // a file may still come for a tap
     void setRules(const Words &rules); // whether links lead anywhere, and the endings of songs
 
     void heardBy(const std::string &document); // the last tap
@@ -28,6 +30,8 @@ public:
 
     // What the engine says
     void loadChanged(WebKitLoadEvent event);
+    void fail();
+    void ended(const std::string &reason); // the page, which may have been in the way
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, gpointer window = nullptr);
     GtkWidget *makeWindow();
     [[nodiscard]] bool hasWindow(gconstpointer view) const {
@@ -58,7 +62,7 @@ private:
     std::string heardBy_;
     std::set<std::string> asked_; // addresses, for a tap, until they are answered
     bool isDoubled_ = false;
-    bool isWanted_ = false;                // by the player itself, until there is an answer
+    std::string wanted_;                   // by the player itself, until there is an answer
     bool isLeaving_ = false;               // the page, for another
     int ways_ = 0;                         // that taps have led, and files that have come
     std::deque<Owned<GtkWidget>> windows_; // that the page has opened, and nobody sees

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr double MostWork = 10;      // seconds. Some megabytes of text take half of that until they stand
+constexpr double MostWork = 10; // seconds. Some megabytes of text take half of that until they stand
+constexpr double MostWorkInTheWay = 1;
 constexpr double UnseenWork = 5;     // to end what it was at
 constexpr double UnseenShare = 0.05; // of one core, from then on
 constexpr std::size_t MostMemory = std::size_t{1} << 30;
@@ -81,7 +82,7 @@ void PageWatch::start(const std::function<void()> &page) {
     }
 }
 
-std::string PageWatch::faultOf(bool isSilent) {
+std::string PageWatch::faultOf(bool isSilent, bool isInTheWay) {
     const auto process = findPage(started_);
     if (!process)
         return "";
@@ -89,7 +90,7 @@ std::string PageWatch::faultOf(bool isSilent) {
     const double work = workOf(entryOf(process) / "task" / std::to_string(process));
     if (!isSilent)
         workBefore_ = work;
-    if (work - workBefore_ > MostWork)
+    if (work - workBefore_ > (isInTheWay ? MostWorkInTheWay : MostWork))
         return "silent";
     return memoryOf(process) > MostMemory ? "greedy" : "";
 }

@@ -12,8 +12,9 @@ class PageWatch {
 public:
     [[nodiscard]] static pid_t network(); // the process that loads for all pages
 
-    void start(const std::function<void()> &page);    // with that the engine may start the page's process
-    [[nodiscard]] std::string faultOf(bool isSilent); // empty for a page that may go on
+    void start(const std::function<void()> &page); // with that the engine may start the page's process
+    // Empty for a page that may go on. It may be in the way of another that the user wants to see.
+    [[nodiscard]] std::string faultOf(bool isSilent, bool isInTheWay);
 
     void seen() { isSeen_ = true; }
 

@@ -373,6 +373,17 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
     }
 }
 
+TEST_F(WebViews, APageThatHangsIsNotInTheWayOfTheNext) {
+    page("/next", "the next one");
+    page("/", "<p onclick=\"const all = new XMLHttpRequest(); all.open('GET', 'hangs', false); all.send();"
+              "for (;;);\">hang</p>");
+    load("/");
+    hand.tap(FirstWord);
+    ASSERT_TRUE(until([&] { return hasAsked("/hangs"); }));
+    load("/next");
+    EXPECT_TRUE(comesToRead("the next one"));
+}
+
 TEST_F(WebViews, ASongThatTheEngineLosesIsToldOfAndCostsNoPage) {
     server.answer("/song.mp3", song("Morning.mp3", true));
     page("/", "<a href=song.mp3>song</a>");
