@@ -2,6 +2,7 @@
 
 #include "account/RaUser.h"
 #include "downloads/DownloadQueue.h"
+#include "foundation/text/Format.h"
 #include "online/OnlineMusicManager.h"
 #include "online/TalentShow.h"
 #include "platform/core/Bundle.h"
@@ -69,7 +70,10 @@ void MasterViewController::viewDidLoad() {
 
 void MasterViewController::registerMasterObserver() {
     observations_.push_back(Notices::kNotificationSkinChanged.observe([this] { loadThemeElements(); }));
-    observations_.push_back(Notices::NewDownloadSongCount.observe([this] { showDownloadMark(true); }));
+    observations_.push_back(Notices::NewDownloadSongCount.observe([this](int count) {
+        showDownloadMark(true);
+        RaToast::showWithText(stringWithFormat(Bundle::text("Add Download Task"), {QString::number(count)}));
+    }));
     observations_.push_back(Notices::NewTaskInDownloadQueue.observe(
         [] { RaToast::showWithText(Bundle::text("This task is in Download Queue")); }));
     observations_.push_back(Notices::GetTalentShowNotification.observe([this] { enableTalentShow(); }));

@@ -204,6 +204,7 @@ TEST_F(PadFrames, WhatOpensByItselfDoesNotHideBehindThePlayer) {
 TEST_F(PadFrames, NewDownloadsAreMarkedUntilTheirRowIsChosen) {
     start();
     Notices::NewDownloadSongCount.post(2);
+    EXPECT_TRUE(hand.sees("已添加2个下载任务"));
     choose("在线");
     resize(768, 1024);
     EXPECT_FALSE(row("下载")->markedImageView().hidden());
