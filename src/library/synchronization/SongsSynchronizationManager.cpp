@@ -44,20 +44,23 @@ bool hasDamagedName(const FileAttribute &entry) {
 }
 
 // A name that isn't UTF-8 is lost in any text: nothing opens its file, nor those in a folder called so.
-int countSongsOutOfReach(const QString &directory) {
-    int songs = 0;
+void countSongsOutOfReach(const QString &directory, QMap<QString, int> &songs) {
+    QString damaged;
     std::error_code error;
     std::filesystem::recursive_directory_iterator entry(QFile::encodeName(directory).toStdString(), error);
     for (; !error && entry != end(entry); entry.increment(error)) {
         const auto bytes = entry->path().filename().string();
         const QString name = QFile::decodeName(bytes.c_str());
         // Other folders are looked through by themselves.
-        if (isHiddenName(name) || (entry.depth() == 0 && QUtf8StringView(bytes.c_str()).isValidUtf8()))
+        if (isHiddenName(name) || (entry.depth() == 0 && QUtf8StringView(bytes.c_str()).isValidUtf8())) {
             entry.disable_recursion_pending();
-        else
-            songs += isSupportedMusicFile(name);
+            continue;
+        }
+        if (entry.depth() == 0)
+            damaged = QString::number(hash_value(entry->path()));
+        if (isSupportedMusicFile(name))
+            ++songs[damaged];
     }
-    return songs;
 }
 
 library::SongFiles allSongFiles() {
@@ -208,11 +211,11 @@ void SongsSynchronizationManager::compareWithFiles() {
     hasDatabaseChanged_ |= *hasOtherFolder;
     library::SongFiles files;
     QSet<QString> folders;
-    int songsOutOfReach = 0;
+    QMap<QString, int> songsOutOfReach;
     const auto addFiles = [&](const QString &directory, const QSet<FileAttribute> &contents) {
         library::addSongFiles(files, directory, contents);
         if (std::ranges::any_of(contents, hasDamagedName))
-            songsOutOfReach += countSongsOutOfReach(directory);
+            countSongsOutOfReach(directory, songsOutOfReach);
     };
     for (const auto &[directory, contents] : autoDirectoryWatcher_->contentOfDirectorys().asKeyValueRange()) {
         addFiles(directory, contents);
@@ -232,9 +235,9 @@ void SongsSynchronizationManager::compareWithFiles() {
 
 // Once their number stands still. An archive may yet be unpacked into a folder that has such a name itself,
 // and that one can't be watched.
-void SongsSynchronizationManager::tellOfSongsOutOfReach(int count) {
-    if (std::exchange(songsOutOfReach_, count) == count)
-        return Notices::SongsOutOfReach.postOnMain(count);
+void SongsSynchronizationManager::tellOfSongsOutOfReach(const QMap<QString, int> &songs) {
+    if (std::exchange(songsOutOfReach_, songs) == songs)
+        return Notices::SongsOutOfReach.postOnMain(songs);
     queue_.after(UntilCountedAgain, [this, watcher = std::weak_ptr(autoDirectoryWatcher_)] {
         if (watcher.lock())
             lookAgain();

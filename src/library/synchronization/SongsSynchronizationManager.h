@@ -20,8 +20,9 @@ inline constexpr Notice<SynchronizedStatus> SynchronizedStatusChanged{u"Synchron
 inline constexpr Notice<> MusicFilesChanged{u"MusicFilesChanged"};
 // The user's music lies in another folder now. It names the former one.
 inline constexpr Notice<QString> MusicFolderChanged{u"MusicFolderChanged"};
-// So many songs can't be opened, since they or their folders have names that aren't UTF-8.
-inline constexpr Notice<int> SongsOutOfReach{u"SongsOutOfReach"};
+// Songs that can't be opened, since they or their folders have names that aren't UTF-8: how many there are
+// for each such name. No text can hold it, so its hash stands there.
+inline constexpr Notice<QMap<QString, int>> SongsOutOfReach{u"SongsOutOfReach"};
 } // namespace Notices
 
 // Keeps the song library in step with the device: the user's audio files and cue sheets, and the device's own
@@ -66,7 +67,7 @@ private:
     void synchronizeWhenAppLaunched();
     void synchronizeFiles();
     void compareWithFiles();
-    void tellOfSongsOutOfReach(int count);
+    void tellOfSongsOutOfReach(const QMap<QString, int> &songs);
     void listenSoon();
     void listen();
     void synchronizeCachedSongs();
@@ -86,7 +87,7 @@ private:
     library::PassProgress progress_;
     library::FilePass::Times neverHeard_;
     bool isToListen_ = false;
-    int songsOutOfReach_ = 0;
+    QMap<QString, int> songsOutOfReach_;
     int failedPasses_ = 0; // in a row
     bool isToRetry_ = false;
     bool isPassDue_ = false;

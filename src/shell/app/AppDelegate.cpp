@@ -149,7 +149,7 @@ void AppDelegate::finishLaunching() {
     AppPrompts::tellOfRescuedLibrary();
     observations_.push_back(Notices::LibraryRescued.observe(&AppPrompts::tellOfRescuedLibrary));
     observations_.push_back(Notices::SongsOutOfReach.observe(
-        [](int count) { AppPrompts::shared().tellOfSongsOutOfReach(count); }));
+        [](const QMap<QString, int> &songs) { AppPrompts::shared().tellOfSongsOutOfReach(songs); }));
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();

@@ -14,6 +14,8 @@
 #include "ui-kit/alerts/RaAlertImageView.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
+#include <numeric>
+
 namespace {
 
 const QString RatingDateKey = QStringLiteral("RecentRatingDate");
@@ -37,15 +39,14 @@ void AppPrompts::tellOfRescuedLibrary() {
                   Bundle::text("Sure"));
 }
 
-void AppPrompts::tellOfSongsOutOfReach(int count) {
+void AppPrompts::tellOfSongsOutOfReach(const QMap<QString, int> &songs) {
     const auto key = QStringLiteral("SongsOutOfReach");
-    const int known = UserDefaults::value(key).toInt();
-    if (count == known || showsSongsAlert_)
+    QStringList told = UserDefaults::value(key).toStringList() + songs.keys();
+    if (told.removeDuplicates() == songs.size() || showsSongsAlert_)
         return;
-    UserDefaults::setValue(key, count);
-    if (count < known)
-        return;
+    UserDefaults::setValue(key, told);
     showsSongsAlert_ = true;
+    const int count = std::accumulate(songs.begin(), songs.end(), 0);
     showAlert({}, stringWithFormat(Bundle::text("Songs Out Of Reach"), {QString::number(count)}),
               Bundle::text("Sure"), {}, {lifetime_, [this](int) { showsSongsAlert_ = false; }});
 }

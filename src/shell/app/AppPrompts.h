@@ -5,14 +5,16 @@
 #include "platform/core/Timer.h"
 
 #include <QDateTime>
+#include <QMap>
 
 // The alerts of the application itself, which belong to no screen.
 class AppPrompts : public RaBaseSingleton<AppPrompts> {
 public:
     void showInvalidNetworkAlert(); // one at a time
     void alertToLogin(const QString &message);
-    void tellOfSongsOutOfReach(int count); // once, and again when there are more
-    static void tellOfRescuedLibrary();    // when its file was damaged
+    // Once for each damaged name: a disk that has been away brings no news.
+    void tellOfSongsOutOfReach(const QMap<QString, int> &songs);
+    static void tellOfRescuedLibrary(); // when its file was damaged
     static void showHeadsetTipOnce();
 
     // Asks for a review three minutes from now, when the last time is long enough ago.

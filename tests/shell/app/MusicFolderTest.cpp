@@ -140,6 +140,17 @@ TEST_F(MusicFolder, TellsOnceHowManySongsItCannotOpenForTheirNames) {
     EXPECT_TRUE(tellsOf(4));
     tap("Sure");
     quit();
+
+    const auto artist = folder / "\xd6\xdc\xbd\xdc\xc2\xd7";
+    const std::filesystem::path away = home.path("Away").toStdString();
+    rename(artist, away); // as a disk goes and comes
+    copySong("Bj\xf6rg.wav");
+    launchAndReadSongs();
+    lookLong();
+    EXPECT_TRUE(tellsOf(3)) << "one is new";
+    tap("Sure");
+    quit();
+    rename(away, artist);
     launchAndReadSongs();
     lookLong();
     EXPECT_FALSE(hand->sees(Bundle::text("Sure"))) << "once is enough";
