@@ -155,13 +155,19 @@ TEST_F(Player, playsAPartAlone) {
     EXPECT_TRUE(speaker.heard() == cut(4 * 44100, Frames - 4 * 44100));
     speaker.forget();
 
-    open(music);
-    player->SetPlayRange(2000, 3000);
-    player->SetPosition(500);
-    EXPECT_EQ(player->GetPosition(), 500);
-    player->Play();
-    events.waitFor(PlayCompleted);
-    EXPECT_TRUE(speaker.heard() == cut(110250, 22050));
+    for (const bool isRangeFirst : {true, false}) {
+        speaker.forget();
+        open(music);
+        if (!isRangeFirst)
+            player->SetPosition(500);
+        player->SetPlayRange(2000, 3000);
+        if (isRangeFirst)
+            player->SetPosition(500);
+        EXPECT_EQ(player->GetPosition(), 500);
+        player->Play();
+        events.waitFor(PlayCompleted);
+        EXPECT_TRUE(speaker.heard() == cut(110250, 22050));
+    }
 }
 
 TEST_F(Player, isAtFullVolumeAfterTheSameShortTimeAtAnyRate) {

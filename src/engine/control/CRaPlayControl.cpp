@@ -280,7 +280,7 @@ void CRaPlayControl::setPosition(std::int64_t position) {
     std::int64_t rangeStart = 0;
     {
         const std::lock_guard guard(wishesLock_);
-        wishes_.startPosition = 0;
+        wishes_.startPosition = status_ == Prepared ? position : 0; // also in a range that is set later
         rangeStart = wishes_.rangeStart;
     }
     seek(rangeStart + position);
