@@ -398,6 +398,15 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     prepare();
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
+
+    player.stop(); // a start shows none, either, whose library has yet to find the last one again
+    library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                          ListChangeSubtype::SynchronizationFinished);
+    prepare();
+    EXPECT_EQ(player.currentMediaItem()->title(), "b");
+    EXPECT_EQ(player.playbackStatus(), Prepared);
+    EXPECT_THAT(commands(), testing::Contains("seek 42000"));
+
     RaSetting::currentSettings().setIsRemberRecentPlayedProgress(false);
     EXPECT_EQ(lastPlayedList().song->startPlayAtTime(), 0);
     ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{b}));

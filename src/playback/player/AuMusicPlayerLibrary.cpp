@@ -138,8 +138,11 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
             playList_ = all.list;
         playCollection_.updatePlayItems(all.songs);
     }
-    if (!currentMediaItem()) // the first ones after there were none
-        preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
+    if (!currentMediaItem()) { // there were none, or the last one's disk was away at the start
+        const MediaItemPtr last = lastPlayedList().song;
+        preparePlayMediaItem(last ? last : playCollection_.mediaItemAtIndex(0),
+                             last ? last->startPlayAtTime() : 0);
+    }
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
