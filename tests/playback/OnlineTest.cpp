@@ -980,6 +980,30 @@ TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
     EXPECT_THAT(told, testing::Contains("item online"));
 }
 
+TEST_F(OnlinePlayer, ASongWhoseDiskGoesAwayPlaysOnFromTheNetwork) {
+    a->setPersistentID(70);
+    // A download, and an offline copy, whose loss the library may have noticed at once.
+    for (const auto &[item, isCopyKnown] : {std::pair(a, true), {song, true}, {song, false}}) {
+        playbackServices().offlinePath = [](int) { return QString("/offline/71.mp3"); };
+        player.setPlayerList(nullptr, {item, b});
+        player.playMediaItem(item);
+        prepare();
+        if (!isCopyKnown)
+            playbackServices().offlinePath = [](int) { return QString(); };
+        engine->fails(RaKErrAccessFailed, 60'000);
+        settle();
+        isCopyKnown ? engine->fails(RaKErrAccessFailed) : engine->fails(RaKErrNetwork, 0, 403);
+        settle();
+        engine->takeCommands();
+        serviceAnswers(item->onlineSongId(), "http://music.example/new.mp3");
+        EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", "seek 60000"}));
+        prepare();
+        EXPECT_EQ(player.playbackStatus(), Playing);
+        engine->buffered = 50;
+        EXPECT_TRUE(player.isBuffering());
+    }
+}
+
 TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
     playAll();
     networkIs(NetworkStatus::ReachableViaWWAN);

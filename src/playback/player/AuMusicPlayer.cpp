@@ -118,7 +118,7 @@ void AuMusicPlayer::wishToHear() {
     wish_ = Wish::Play;
     silentSince_.reset();
     passedOver_.count = 0;
-    present_.isOpenedAnew = false;
+    present_.isReadAgain = present_.isOpenedAnew = false;
 }
 
 bool AuMusicPlayer::maySound() const {
@@ -186,7 +186,7 @@ void AuMusicPlayer::noteWhatWasHeard() {
         return;
     present_.start.heardUpTo = progress();
     present_.wayOn = Step{Direction::Next, false, false};
-    present_.isOpenedAnew = false;
+    present_.isReadAgain = present_.isOpenedAnew = false;
     passedOver_ = {};
     endSilence();
 }

@@ -122,7 +122,8 @@ private:
         std::optional<Step> wayOn{};
         From from = From::Network;
         Milliseconds position{};   // where it is, or its next start begins
-        bool isOpenedAnew = false; // since it was last heard; from the network where the service has said
+        bool isReadAgain = false;  // since it was last heard, for its disk may only have hesitated
+        bool isOpenedAnew = false; // since then, too, where the service has said
         bool isListEmpty = false;  // that it comes from
         Timer givingWay{};         // to the next song, for its file is gone
         std::optional<StepToCome> stepToCome{};

@@ -146,8 +146,8 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         return openInPlace(item);
     noteWhatWasHeard();
     const bool isInMiddle = present_.start.isBegun && progress().count() > 0;
-    if (isInMiddle && isPlayingLocalMusic() && !present_.isOpenedAnew && !failure.isNoFaultOfTheSong()) {
-        present_.isOpenedAnew = true; // its disk may only have hesitated
+    if (isInMiddle && isPlayingLocalMusic() && !present_.isReadAgain && !failure.isNoFaultOfTheSong()) {
+        present_.isReadAgain = true;
         return openInPlace(item);
     }
     present_.start.failure = failure;

@@ -80,7 +80,9 @@ void AuMusicPlayer::openInPlace(const MediaItemPtr &item) {
     present_.position = progress();
     player_.stop();
     present_.start = {};
-    if (isPlayingLocalMusic() && !item->isMusicFromNetwork())
+    if (item->isMusicFromNetwork())
+        present_.from = From::Network; // unless it still has its copy
+    if (isPlayingLocalMusic())
         playLocalMediaItem(item);
     else
         playOnlineMediaItem(item);
