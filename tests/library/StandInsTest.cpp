@@ -796,8 +796,13 @@ TEST_P(StandIns, HaveNoPartInTheHeartOfASongThatIsStillHeard) {
 
 // An older version gave them a second row then.
 TEST_P(StandIns, AreNoSecondRowsOfAFile) {
-    QDir().mkpath(home.path() + "/music");
-    ASSERT_TRUE(Home::linkDocuments(home.path() + "/music"));
+    const auto name = [&](const QString &folder) {
+        end();
+        QDir().mkpath(home.path() + folder);
+        return Home::linkDocuments(home.path() + folder);
+    };
+    const bool isWaiting = GetParam();
+    ASSERT_TRUE(name("/music"));
     writeSong(at("1.mp3"), {"Song", "Anna", "First", "its sound"});
     start();
     give("1.mp3", {"Mine"});
@@ -805,14 +810,16 @@ TEST_P(StandIns, AreNoSecondRowsOfAFile) {
     second->setSongId(0);
     second->setLocationType(LocationType::AbsolutePath);
     second->setFilePath(home.path() + "/music/1.mp3");
-    const auto makeSecond = [&] { return manager.addMediaItem({second}, list("Yours")); };
-    ASSERT_TRUE(makeSecond());
-    ASSERT_EQ(allSongs().size(), 2);
-    EXPECT_TRUE(
-        manager.updateMediaItem(manager.listDataOfMediaList(*list("Yours"))->mediaCollection().first()));
-    restart();
+    ASSERT_TRUE(name(isWaiting ? "/other" : "/music"));
+    start();
+    ASSERT_TRUE(manager.addMediaItem({second}, list("Yours")));
+    ASSERT_EQ(allSongs().size(), isWaiting ? 1 : 2);
+    const MediaItemPtr made = manager.listDataOfMediaList(*list("Yours"))->mediaCollection().first();
+    EXPECT_TRUE(manager.updateMediaItem(made) && manager.setPictureInfo({{{}, "chosen"}}, {made}));
+    ASSERT_TRUE(name("/music"));
+    start();
     EXPECT_EQ(paths(), QStringList("1.mp3"));
-    EXPECT_EQ(thingsOf("1.mp3"), QStringList({"Mine", "Yours", "plays"}));
+    EXPECT_EQ(thingsOf("1.mp3"), QStringList({"Mine", "Yours", "picture", "plays"}));
 }
 
 // It took them for the same by their names alone.

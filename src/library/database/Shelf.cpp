@@ -366,13 +366,22 @@ void Shelf::join(std::span<const SecondRow> rows) {
                     "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", own,
                     list, time);
         loans_.hide(own);
-        for (const char *table : {"songinfo", "shelved_songinfo"})
-            database_.run(QByteArray("UPDATE ") + table +
-                              " SET playcount = playcount + plays, time_lastplay = max(time_lastplay, played)"
-                              " FROM (SELECT playcount AS plays, time_lastplay AS played FROM songinfo"
-                              " WHERE id = ?1) WHERE id = ?2",
-                          second, own);
-        database_.run("UPDATE OR IGNORE song_eq SET song_id = ? WHERE song_id = ?", own, second);
+        const QByteArray where = traceOf(onShelf_, own) ? "shelved_" : "";
+        const QByteArray records = where + "songinfo", pictures = where + "songpic";
+        database_.run("UPDATE " + records +
+                          " SET playcount = playcount + plays, time_lastplay = max(time_lastplay, played)"
+                          " FROM (SELECT playcount AS plays, time_lastplay AS played FROM songinfo"
+                          " WHERE id = ?1) WHERE id = ?2",
+                      second, own);
+        database_.run("INSERT INTO " + pictures +
+                          "(id, display, displayembed, artist, picid)"
+                          " SELECT ?2, display, displayembed, artist, picid FROM songpic"
+                          " WHERE id = ?1 AND ?2 NOT IN (SELECT id FROM " +
+                          pictures + ')',
+                      second, own);
+        database_.run("UPDATE song_eq SET song_id = ?1 WHERE song_id = ?2"
+                      " AND ?1 NOT IN (SELECT song_id FROM song_eq)",
+                      own, second);
         database_.run("DELETE FROM songinfo WHERE id = ?", second);
         database_.news.haveNewIds.append({second, own});
     }
