@@ -193,6 +193,8 @@ TEST_P(StandIns, MayDifferInTrifles) {
          "Shop/2.mp3",
          {"Shop", "The Annas & Ben", "First", {}, 1},
          {"Shop (with Ben) [Explicit]", "Ben, Annas", "First [Explicit]", {}, 1}},
+        {"Few/1.mp3", "Few/2.mp3", {"Few", "Anna"}, {"Few", "Anna", "First", {}, 1}},
+        {"None/Old/Recording.mp3", "None/New/Recording.mp3", {}, {}},
     };
     const auto write = [&](const QString &path, TaggedSong song, const QString &encoding) {
         song.sound = path + encoding;
@@ -247,8 +249,45 @@ TEST_P(StandIns, AreCopiesBeforeOthersOfTheSameName) {
     give("Song.mp3", {"Mine", "effect"});
     const Things atCopy = {{"copy.mp3", {"Mine", "effect"}}, {"Other/Song.mp3", {}}};
     expectAfter([&] { return move("Song.mp3", away("Song.mp3")); }, atCopy);
-    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/Song.mp3", {}}});
+    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/Song.mp3", {"Mine", "effect"}}});
     expectAfter([&] { return move(away("copy.mp3"), "copy.mp3"); }, atCopy);
+}
+
+TEST_P(StandIns, AreNotWhatHasTakenThePlaceOfASongThatHasMoved) {
+    writeSong(at("Unknown/1.mp3"), {"", "", "", "first CD"});
+    start();
+    give("Unknown/1.mp3", {"Mine"});
+    const auto ripTheNext = [&] {
+        const bool isMoved = move("Unknown/1.mp3", "Boats/1.mp3");
+        writeSong(at("Unknown/1.mp3"), {"", "", "", "second CD"});
+        return isMoved;
+    };
+    expectAfter(ripTheNext, {{"Boats/1.mp3", {"Mine"}}, {"Unknown/1.mp3", {}}});
+}
+
+TEST_P(StandIns, AreThePartOfABookThatHasItsNumberAndLength) {
+    const QStringList owners = {"Mine", "Yours", "Ours"};
+    const auto write = [&](const QString &folder) {
+        for (int part = 1; part <= owners.size(); ++part) {
+            const QString file = QString("%1/%2.mp3").arg(folder).arg(part);
+            writeSong(at(file), {"Book", "Ben", "Book", file, static_cast<unsigned>(part)});
+            lengthen(file, part);
+        }
+    };
+    write("Mp3");
+    writeSong(at("Sample.mp3"), {"Book", "Ben", "", "as long as the first"});
+    lengthen("Sample.mp3", 1);
+    start();
+    Things parts = {{"Sample.mp3", {}}};
+    for (int part = 1; part <= owners.size(); ++part) {
+        give(QString("Mp3/%1.mp3").arg(part), {owners[part - 1]});
+        parts[QString("New/%1.mp3").arg(part)] = {owners[part - 1]};
+    }
+    const auto convert = [&] {
+        write("New");
+        return QDir(at("Mp3")).removeRecursively();
+    };
+    expectAfter(convert, parts);
 }
 
 // A heart that waits for its song is better than one on a song that nobody has chosen.
@@ -260,13 +299,17 @@ TEST_P(StandIns, AreNeverGuessed) {
     Things all;
     for (const TaggedSong &song : {TaggedSong{"Song", "Anna", "First (Instrumentals)", "without voice", 1},
                                    {"Song (Live)", "Anna", "First", "on stage", 1},
+                                   {"Song (feat. Ben) - Live", "Anna", "First", "on stage with a guest", 1},
+                                   {"Song", "Anna", "First (Acoustic Edition)", "with a guitar", 1},
                                    {"Song", "Berta", "First", "by another singer", 1},
                                    {"Song", "Anna", "First", "another track", 2}}) {
         write("Others/" + song.sound + ".mp3", song);
         all["Others/" + song.sound + ".mp3"] = {};
     }
-    for (const QString name : {"CD A/Track 01.mp3", "CD B/Track 01.mp3"}) // as long
+    lengthen("Others/another track.mp3", 1);
+    for (const QString name : {"CD A/Track 01.mp3", "CD B/Track 01.mp3"})
         write(name, {"", "", "", name});
+    lengthen("CD B/Track 01.mp3", 1);
     for (const int part : {1, 2, 3})
         write(QString("Book/%1.mp3").arg(part), {"Book", "Ben", "Book", QString("part %1").arg(part)});
     for (const QString disc : {"Disc 1", "Disc 2"})
@@ -275,6 +318,7 @@ TEST_P(StandIns, AreNeverGuessed) {
                   {"Emma", "Jane", "Emma", disc + QChar('0' + part), part});
     for (const QString rip : {"Unknown", "Unknown again"}) // as ripping programs do
         write(rip + "/04.mp3", {"Track 4", "Unknown", "Unknown", rip, 4});
+    lengthen("Unknown again/04.mp3", 1);
     write("Album/1.mp3", {"Song", "Anna", "First", "its sound", 1});
     start();
     const QStringList lost{"Album/1.mp3", "CD A/Track 01.mp3", "Book/1.mp3",
@@ -304,6 +348,7 @@ TEST_P(StandIns, GiveWayToTheFormerOneOnceThatIsThereAgain) {
     const Things atFormer = {{"New.mp3", {"Mine", "effect"}}, {"Other/Song.mp3", {}}};
     write("Song.mp3", "old");
     write("Other/Song.mp3", "another song");
+    lengthen("Other/Song.mp3", 1);
     start();
     give("Song.mp3", {"Mine", "effect"});
     const int old = songAt("Song.mp3")->songId();
@@ -411,14 +456,14 @@ TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
     writeSong(at("Flac/Song.mp3"), {"Song", "Anna", "First", "one encoding"});
     writeSong(at("Mp3/Song.mp3"), {"Song", "Anna", "First", "another"});
     writeSong(at("Albums/1.mp3"), {"Hit", "Anna", "First", "one recording"});
-    writeSong(at("Best/2.mp3"), {"Hit", "Anna", "Best of", "one recording"});
+    writeSong(at("Best/1.mp3"), {"Hit", "Anna", "Best of", "one recording"});
     writeSong(at("X/Morning.mp3"), {"Morning", "Anna", "First"});
     QDir().mkpath(at("Y"));
     ASSERT_TRUE(QFile::copy(at("X/Morning.mp3"), at("Y/Morning.mp3")));
     start();
     Things own;
     for (const auto &[one, other] : {std::pair("Flac/Song.mp3", "Mp3/Song.mp3"),
-                                     {"Albums/1.mp3", "Best/2.mp3"},
+                                     {"Albums/1.mp3", "Best/1.mp3"},
                                      {"X/Morning.mp3", "Y/Morning.mp3"}}) {
         own.insert(one, {"Mine", "effect"});
         own.insert(other, {"Yours", "Ours"});
@@ -438,6 +483,16 @@ TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
     own.insert("Z/A/Morning.mp3", own.take("Y/Morning.mp3"));
     expectAfter(
         [&] { return move("X/Morning.mp3", "Z/X/Morning.mp3") && move("Y/Morning.mp3", "Z/A/Morning.mp3"); },
+        own);
+    // Or they are copied there.
+    own.insert("Album (2004)/1.mp3", own.take("Albums/1.mp3"));
+    own.insert("Best (2004)/1.mp3", own.take("Best/1.mp3"));
+    const auto copy = [&](const QString &from, const QString &to) {
+        return QDir().mkpath(QFileInfo(at(to)).path()) && QFile::copy(at(from), at(to)) &&
+               QFile::remove(at(from));
+    };
+    expectAfter(
+        [&] { return copy("Albums/1.mp3", "Album (2004)/1.mp3") && copy("Best/1.mp3", "Best (2004)/1.mp3"); },
         own);
 }
 
@@ -472,7 +527,7 @@ TEST_P(StandIns, AreWhatIsSavedOverASongUnlessItsNamesAndItsLengthAreOthers) {
     };
     const Change changes[] = {
         {"Applause cut off.mp3", {"Live", "Anna", "First"}, {"Live", "Anna", "First"}, 4, {"Mine", "effect"}},
-        {"Another recording.mp3", {}, {}, 4, {}},
+        {"Recording cut.mp3", {}, {}, 4, {"Mine", "effect"}},
         {"Corrected and louder.mp3", {"Sogn", "Ana"}, {"Song", "Anna", "First"}, 1, {"Mine", "effect"}},
         {"Another.mp3", {"Song", "Berta"}, {"Else", "Berta"}, 4, {}},
     };
@@ -947,7 +1002,7 @@ TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone)
     end();
     manager.closeIdleConnections();
     ListDbOperator(home.path() + "/Library/ORVAN/ratb")
-        .execute("DROP VIEW loan; DROP TABLE heir; DROP TABLE stand_in;"
+        .execute("DROP VIEW loan; DROP TABLE heir; DROP TABLE stand_in; PRAGMA application_id = 0;"
                  "UPDATE songinfo SET (title, spelling) = (SELECT title, spelling FROM shelved_songinfo)");
     manager.closeIdleConnections();
     start();

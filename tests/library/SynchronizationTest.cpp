@@ -356,7 +356,7 @@ TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
         manager.closeIdleConnections();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
             .execute("DROP TABLE song_sound; DROP TABLE shelved_lately; DROP VIEW loan; DROP TABLE heir; "
-                     "DROP TABLE stand_in");
+                     "DROP TABLE stand_in; PRAGMA application_id = 0");
     };
     const auto hasAllFavorites = [&] { return permanent(PermanentList::Favorite)->itemCount == 3; };
     const QTemporaryDir music;

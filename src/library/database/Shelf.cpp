@@ -631,11 +631,12 @@ std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
         best = file;
         most = evidence;
     }
-    // Names tell nothing once a third song is called so, too, be it missing: another number, or one without.
+    // Others may be called so, too, be they missing: its number tells it only from those that aren't as long.
+    const bool hasItsNumber = best && missing.hasNumberOf(*best);
     const auto isThird = [&](const SongTrace &other) {
         return other.id != best->id && !family.contains(other.id) && missing.isCalledLike(other) &&
-               (other.track == 0 || other.track != missing.track) && !missing.soundsLike(other) &&
-               !best->soundsLike(other);
+               !missing.hasNumberOf(other) && (!hasItsNumber || missing.isExactlyAsLongAs(other)) &&
+               !missing.soundsLike(other) && !best->soundsLike(other);
     };
     const bool isKnown = best && (most > SongTrace::Names || family.contains(best->id) ||
                                   !isAny(namesakes_.bind(missing.title), isThird));

@@ -15,12 +15,13 @@
 //
 // It has moved when a new file has its very sound, which neither its name nor its tags change: the song goes
 // on under its id. Until then, another file may stand for it (Loans.h):
-// - one that was written at its place, and has its length or its names,
+// - one that was written at its place, and has its title and singer or about its length,
 // - or else another with the same sound,
-// - or else one with its names that is about as long, if no song of another number is called so, too.
-// Its names are title, singer, album and number, as its tags say them; "Track 1" tells nothing. Who has stood
-// for it does so again, unless another has come that stands further up in this list. In all other cases the
-// song waits: that is better than a heart on one that the user never chose.
+// - or else one with its title, singer and album, as far as they are known, that is as long.
+// Where other songs of its album are called so, too, as the parts of a book are, the file needs the song's
+// number as well, and none of the others may be as long. Who has stood for it does so again, unless another
+// has come that stands further up in this list. In all other cases the song waits: that is better than a
+// heart on one that the user never chose.
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.

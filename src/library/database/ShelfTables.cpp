@@ -1,6 +1,5 @@
 #include "library/database/ShelfTables.h"
 
-#include "library/database/ListDbOperator.h"
 #include "library/database/SongTrace.h"
 
 #include <QHash>
@@ -10,6 +9,9 @@
 namespace library {
 
 namespace {
+
+// By which another stands for a missing song (Shelf.h). A library keeps their number in its header.
+constexpr int Rules = 1;
 
 QSet<QString> tablesAndIndexes(const Database &database) {
     QSet<QString> names;
@@ -74,8 +76,6 @@ void makeTables(Database &database) {
     database.execute("CREATE INDEX IF NOT EXISTS idx_songinfo_beginning ON songinfo(" +
                      shelf::beginningOf("title") + " COLLATE NOCASE, duration)");
     const QSet<QString> former = tablesAndIndexes(database);
-    const bool knowsSounds = former.contains(QStringLiteral("shelved_lately"));
-    const bool knowsLoans = former.contains(QStringLiteral("loan"));
     // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
     if (!database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'"))
         database.execute("ALTER TABLE songinfo ADD COLUMN newestsong integer;"
@@ -114,12 +114,11 @@ void makeTables(Database &database) {
     if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
         database.execute(TakeBackCopiesOfEffects);
     if (!former.contains(QStringLiteral("heir")))
-        makeHeirs(database, knowsLoans);
-    if (!knowsSounds)
-        database.execute("INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
-    else if (!knowsLoans) // songs that found no other before may find one that stands for them
-        database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
-                         ListDbOperator::NewestSong + " FROM shelved_file");
+        makeHeirs(database, former.contains(QStringLiteral("loan")));
+    if (database.integer("PRAGMA application_id") != Rules) // who found none may find one now
+        database.execute("INSERT OR IGNORE INTO shelved_lately SELECT id, 0 FROM shelved_file;"
+                         "PRAGMA application_id = " +
+                         QByteArray::number(Rules));
     database.execute(statementsForNewColumns(database));
     database.execute("INSERT OR IGNORE INTO shelved_lately SELECT id, 0 FROM loan WHERE " + shelf::IsGuessed);
 }

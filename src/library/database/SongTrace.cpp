@@ -26,10 +26,11 @@ bool isEqual(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
-// Guests and new editions don't make it another song, as "(Live)" and "(Instrumental)" do.
+// Guests and new editions don't make it another song, as "(Live)" and "(Instrumental Edition)" do.
 bool areSameNames(QString one, QString other) {
     static const QRegularExpression additions(
-        R"(\s+([-([][^-([/;]*(remaster|edition|deluxe|bonus|album version|explicit)|[([]with\b|)"
+        R"(\s+(?!.[^([]*\b(live|instrumental|acoustic|karaoke)))"
+        R"(([-([][^-([/;]*(remaster|edition|deluxe|bonus|album version|explicit)|[([]with\b|)"
         R"([([]?(feat|ft)\b)[^([]*(?=\s[([]|$))",
         QRegularExpression::CaseInsensitiveOption);
     return isEqual(one, other) || isEqual(one.remove(additions), other.remove(additions));
@@ -111,19 +112,23 @@ int SongTrace::nearnessTo(const SongTrace &other) const {
     const auto end = std::mismatch(path.crbegin(), path.crend(), otherPath.crbegin(), otherPath.crend());
     return (node != 0 && node == other.node && modified == other.modified ? VeryFile : 0) +
            (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
-           static_cast<int>(end.first - path.crbegin());
+           (title == other.title) + (album == other.album) + static_cast<int>(end.first - path.crbegin());
 }
 
 SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
     if (isOtherOnlineSongThan(file))
         return None;
-    const bool isAsLong = isExactlyAsLongAs(file), hasItsNames = hasNamesOf(file);
-    if (isReplacedBy(file) && (isAsLong || hasItsNames))
+    if (soundsLike(file) && file.id > newestSong)
+        return Moved; // it was met before the song was missed
+    const bool isAboutAsLong = areEquallyLong(stretch.duration, file.stretch.duration);
+    if (isReplacedBy(file) && (isAboutAsLong || hasTitleOf(file)))
         return Place;
     if (soundsLike(file) || isStateOf(file))
         return Sound;
-    // Where it was bought again, it may be cut a little otherwise.
-    return hasItsNames && areEquallyLong(stretch.duration, file.stretch.duration) ? Names : None;
+    // What isn't known speaks against nobody. Where it was bought again, it may be cut a little otherwise.
+    const bool mayBeCalledSo =
+        hasTitleOf(file) && (album.isEmpty() || file.album.isEmpty() || isCalledLike(file));
+    return (mayBeCalledSo && isExactlyAsLongAs(file)) || (hasNamesOf(file) && isAboutAsLong) ? Names : None;
 }
 
 // The very file at its new place: an older version has never listened to it.
@@ -140,14 +145,26 @@ bool SongTrace::isExactlyAsLongAs(const SongTrace &other) const {
                                             : areEquallyLong(stretch.duration, other.stretch.duration);
 }
 
+bool SongTrace::hasTitleOf(const SongTrace &other) const {
+    return areSameNames(title, other.title) && areSameSingers(artist, other.artist);
+}
+
 bool SongTrace::isCalledLike(const SongTrace &other) const {
-    return areSameNames(title, other.title) && areSameSingers(artist, other.artist) &&
-           areSameNames(album, other.album);
+    return hasTitleOf(other) && areSameNames(album, other.album);
 }
 
 bool SongTrace::hasNamesOf(const SongTrace &other) const {
     return !artist.isEmpty() && !other.artist.isEmpty() && !album.isEmpty() && !isOnlyCounted() &&
            track == other.track && isCalledLike(other);
+}
+
+// Where there is none, their files have it in their names.
+bool SongTrace::hasNumberOf(const SongTrace &other) const {
+    return track != 0 ? track == other.track : hasFileNameOf(other);
+}
+
+bool SongTrace::hasFileNameOf(const SongTrace &other) const {
+    return isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(other.name));
 }
 
 // As "Track 04" is on any album.
@@ -160,9 +177,7 @@ bool SongTrace::isOnlyCounted() const {
 
 // By a file that was written over its own, or beside it as another kind of file.
 bool SongTrace::isReplacedBy(const SongTrace &file) const {
-    return folder == file.folder &&
-           isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(file.name)) &&
-           stretch.isSameAs(file.stretch) &&
+    return folder == file.folder && hasFileNameOf(file) && stretch.isSameAs(file.stretch) &&
            (file.id > newestSong || !isEqual(pathExtension(name), pathExtension(file.name)));
 }
 

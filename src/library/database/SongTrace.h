@@ -30,10 +30,12 @@ struct SongTrace {
     [[nodiscard]] int nearnessTo(const SongTrace &other) const;
 
     // By what a file may be this song, whose own is missing. The latter tell more.
-    enum Evidence { None, Names, Sound, Place };
+    enum Evidence { None, Names, Sound, Place, Moved };
     [[nodiscard]] Evidence evidenceFor(const SongTrace &file) const;
     // As the parts of a book and the discs of a set may be.
     [[nodiscard]] bool isCalledLike(const SongTrace &other) const;
+    [[nodiscard]] bool hasNumberOf(const SongTrace &other) const;
+    [[nodiscard]] bool isExactlyAsLongAs(const SongTrace &other) const;
 
     int id;
     QString folder; // where it really stands, also when Documents leads elsewhere now
@@ -54,9 +56,10 @@ struct SongTrace {
 private:
     [[nodiscard]] bool isOtherOnlineSongThan(const SongTrace &other) const;
     [[nodiscard]] bool isStateOf(const SongTrace &file) const;
-    [[nodiscard]] bool isExactlyAsLongAs(const SongTrace &other) const;
+    [[nodiscard]] bool hasTitleOf(const SongTrace &other) const;
     [[nodiscard]] bool hasNamesOf(const SongTrace &other) const;
     [[nodiscard]] bool isOnlyCounted() const;
+    [[nodiscard]] bool hasFileNameOf(const SongTrace &other) const;
     [[nodiscard]] bool isReplacedBy(const SongTrace &file) const;
 };
 
