@@ -165,8 +165,8 @@ void Page::ended() {
     questions_.forget();
     hand_.forget();
     isAsked_ = false;
-    view_.isThere = false;
     navigation_.ended(std::exchange(reason_, {}));
+    view_.isThere = false;
 }
 
 void Page::look() {

@@ -20,9 +20,10 @@ public:
 
     void go(const std::string &address, const std::string &number); // as the player asks, who counts that
     void stop();
-    [[nodiscard]] bool isInTheWay() const { return !wanted_.empty(); } // the page, of where the player goes
-    [[nodiscard]] bool isAwaited() const;                              // a file may still come for a tap
-    void setRules(const Words &rules); // whether links lead anywhere, and the endings of songs
+    // The page, of where the player goes. One that only starts isn't, however slow the computer is.
+    [[nodiscard]] bool isInTheWay() const { return view_.isThere && !wanted_.empty(); }
+    [[nodiscard]] bool isAwaited() const; // a file may still come for a tap
+    void setRules(const Words &rules);    // whether links lead anywhere, and the endings of songs
 
     void heardBy(const std::string &document); // the last tap
     // A guest has brought the site's own page along. From now on nobody knows which of them asks.
