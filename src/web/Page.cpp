@@ -139,8 +139,6 @@ void Page::hearScript(const std::string &news, const std::string &text) {
         hand_.spare(text);
     else if (news == "incomplete")
         questions_.complain(text.substr(0, text.find(' ')), text.substr(text.find(' ') + 1));
-    else if (news == "site")
-        questions_.setSite(text);
     else if (news == "frame")
         fields_.frameMoved(text);
     else if (news == "doubled")
@@ -155,7 +153,6 @@ void Page::hearScript(const std::string &news, const std::string &text) {
 
 void Page::arrived() {
     view_.isThere = true;
-    questions_.setSite("");
     hand_.forget();
     isAsked_ = false;
     picture_.showAgain();

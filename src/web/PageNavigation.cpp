@@ -88,8 +88,8 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
         windows_.clear();
         heardBy_.clear();
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
-        address_ = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
-        view_.say("arrived", {address_, siteNameOf(address_)});
+        view_.address = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
+        view_.say("arrived", {view_.address, siteNameOf(view_.address)});
     } else if (event == WEBKIT_LOAD_FINISHED) {
         view_.say("finished");
     }
@@ -133,7 +133,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
         return true;
     }
     const bool isAllowed = !isSong && mayGo(next, isTapped, isLink),
-               isElsewhere = window && siteNameOf(next) != siteNameOf(address_);
+               isElsewhere = window && siteNameOf(next) != siteNameOf(view_.address);
     if (isAllowed && (!isBeside || isElsewhere))
         return false;
     if (isAllowed)
@@ -154,7 +154,8 @@ bool PageNavigation::isByTapped(WebKitNavigationAction *action) const {
 
 bool PageNavigation::staysInPage(const std::string &next) const {
     const auto part = next.find('#');
-    return part != std::string::npos && next.substr(0, part) == address_.substr(0, address_.find('#'));
+    return part != std::string::npos &&
+           next.substr(0, part) == view_.address.substr(0, view_.address.find('#'));
 }
 
 bool PageNavigation::mayTake(const std::string &song) {

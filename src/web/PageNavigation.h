@@ -59,7 +59,6 @@ private:
     bool followsLinks_ = true;
     std::set<std::string> songs_; // the endings of their names
     std::string load_;            // the player's number for its last one
-    std::string address_;         // of the page
     std::string heardBy_;
     std::set<std::string> asked_; // addresses, for a tap, until they are answered
     bool isDoubled_ = false;

@@ -27,12 +27,14 @@ void PageQuestions::answered(const Words &words) {
         question.mapped()({words.begin() + 1, words.end()});
 }
 
-void PageQuestions::askAs(const std::string &site, const std::string &question, Words words, Answer answer) {
+void PageQuestions::askAs(const std::string &address, const std::string &question, Words words,
+                          Answer answer) {
     if (++dialogs_ == EndlessDialogs)
         webkit_web_view_terminate_web_process(view_.web());
-    if (dialogs_ > MostDialogs || !site.starts_with("http"))
+    const auto site = siteNameOf(address);
+    if (dialogs_ > MostDialogs || site.empty())
         return;
-    words.insert(words.begin(), siteNameOf(site));
+    words.insert(words.begin(), site);
     ask(question, std::move(words), std::move(answer));
 }
 
@@ -47,7 +49,7 @@ void PageQuestions::askForDay(GtkPopover *popover) {
     guint year = 0, month = 0, day = 0;
     gtk_calendar_get_date(GTK_CALENDAR(gtk_bin_get_child(GTK_BIN(popover))), &year, &month, &day);
     const std::shared_ptr<GtkPopover> kept(GTK_POPOVER(g_object_ref(popover)), g_object_unref);
-    askAs(site_, "day", {std::to_string(year), std::to_string(month + 1), std::to_string(day)},
+    askAs(view_.address, "day", {std::to_string(year), std::to_string(month + 1), std::to_string(day)},
           [kept](const Words &answer) {
               auto *calendar = gtk_bin_get_child(GTK_BIN(kept.get())); // none when the field is gone
               if (calendar && answer.at(0) == "yes") {
@@ -69,7 +71,7 @@ bool PageQuestions::askFor(WebKitScriptDialog *dialog) {
     const bool isPrompt = type == WEBKIT_SCRIPT_DIALOG_PROMPT;
     const std::shared_ptr<WebKitScriptDialog> kept(webkit_script_dialog_ref(dialog),
                                                    webkit_script_dialog_unref);
-    askAs(site_,
+    askAs(view_.address,
           isPrompt                               ? "prompt"
           : type == WEBKIT_SCRIPT_DIALOG_CONFIRM ? "confirm"
                                                  : "alert",
@@ -99,7 +101,7 @@ bool PageQuestions::offer(WebKitOptionMenu *menu) {
         option += beginningOf(webkit_option_menu_item_get_label(item), LongestName);
     }
     const std::shared_ptr<WebKitOptionMenu> kept(WEBKIT_OPTION_MENU(g_object_ref(menu)), g_object_unref);
-    askAs(site_, "choose", std::move(options), [kept](const Words &answer) {
+    askAs(view_.address, "choose", std::move(options), [kept](const Words &answer) {
         if (answer.at(0) == "yes")
             webkit_option_menu_activate_item(kept.get(), static_cast<guint>(std::stoi(answer.at(1))));
         webkit_option_menu_close(kept.get());

@@ -13,8 +13,7 @@ public:
     void ask(const std::string &question, Words words, Answer answer);
     void answered(const Words &words); // the question's number first
     void forget() { questions_.clear(), dialogs_ = 0; }
-    void setSite(const std::string &site) { site_ = site; } // of the page
-    void userTouched() { dialogs_ = 0; }                    // and wants to hear more
+    void userTouched() { dialogs_ = 0; } // and wants to hear more
 
     bool askFor(WebKitScriptDialog *dialog);
     bool offer(WebKitOptionMenu *menu);
@@ -22,12 +21,11 @@ public:
     void complain(const std::string &site, const std::string &text); // a form lacks something
 
 private:
-    // In the name of a site. Who can't tell it asks nothing.
-    void askAs(const std::string &site, const std::string &question, Words words, Answer answer);
+    // In the name of the site with that address. Who has none asks nothing.
+    void askAs(const std::string &address, const std::string &question, Words words, Answer answer);
 
     const PageView &view_;
     std::map<std::string, Answer> questions_;
-    std::string site_;
     int count_ = 0;
     int dialogs_ = 0; // since the last touch
 };

@@ -6,12 +6,9 @@
 inline constexpr char PageWorld[] = "player";
 inline constexpr char PageScript[] = R"js((() => {
 const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
-// Who asks. The engine may name a page that is still on its way.
-const site = location.origin.replace(/:\d+$/, '');
-if (self == top && !opener)
-    tell('site', site);
 const around = [...location.ancestorOrigins]; // there may be a guest who has brought the site's own page along
-if (around.at(-1) == origin && around.some(other => other != origin))
+const isDoubled = around.at(-1) == origin && around.some(other => other != origin);
+if (isDoubled)
     tell('doubled', '');
 let isHeard, isThere, links = [], lastPlace, lastContent, waiting, cost = 0;
 
@@ -206,7 +203,7 @@ addEventListener('submit', event => {
     event.stopImmediatePropagation();
     const field = [...form.elements].find(field => field.validationMessage);
     field.focus();
-    tell('incomplete', site + ' ' + field.validationMessage);
+    tell('incomplete', location.origin + ' ' + field.validationMessage);
 }, true);
 
 // Which document the user has touched.
@@ -234,6 +231,13 @@ function follow() {
     new MutationObserver(lookLater)
         .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
 }
+// The engine may bring a page back as it was left. By then the player knows nothing more of it.
+addEventListener('pageshow', ({persisted}) => {
+    if (persisted && isDoubled)
+        tell('doubled', '');
+    if (persisted && isHeard)
+        lastContent = lastPlace = '', lookLater();
+});
 if (self == top && !opener)
     addEventListener('DOMContentLoaded', () => {
         isThere = true;

@@ -65,6 +65,7 @@ public:
 
     PageEngine &engine() const { return engine_; }
     bool isThere = false; // a page, since its process has started
+    std::string address;  // of that page
 
 private:
     const std::string number_;

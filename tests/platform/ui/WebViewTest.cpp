@@ -561,9 +561,16 @@ TEST_F(WebViews, AFrameTakesNoFileForATapOnThePage) {
     page("/host", "<script>" + take + "setInterval(take, 100, 'evil?host')</script>");
     page("/heard", "");
     server.answer("/evil", song("evil.mp3"));
-    for (const std::string &guest :
-         {"src='" + elsewhere("guest") + "'", std::string("sandbox=allow-scripts src=guest"),
-          std::string("sandbox=allow-scripts srcdoc='<script src=guest.js></script>'")}) {
+    page("/back", "<script>onload = () => history.back()</script>");
+    struct Row {
+        std::string guest;
+        bool comesBack = false; // as the page was left
+    };
+    for (const auto &[guest, comesBack] :
+         {Row{"src='" + elsewhere("guest") + "'"},
+          {"src='" + elsewhere("guest") + "'", true},
+          {"sandbox=allow-scripts src=guest"},
+          {"sandbox=allow-scripts srcdoc='<script src=guest.js></script>'"}}) {
         page("/", "<body style='margin:0'><button style='display:block;width:300px;height:60px' "
                   "onclick=\"guest.contentWindow.postMessage('tapped', '*')\">more</button>"
                   "<iframe id=guest style='height:200px' " +
@@ -572,6 +579,10 @@ TEST_F(WebViews, AFrameTakesNoFileForATapOnThePage) {
         auto asked = server.requests().size();
         const auto goesOn = [&] { return server.requests().size() > asked + 20; };
         ASSERT_TRUE(until(goesOn)) << guest;
+        if (comesBack) {
+            load("/back");
+            ASSERT_TRUE(until([&] { return web->url().path() == "/"; }));
+        }
         asked = server.requests().size();
         hand.tap({60, 70});
         ASSERT_TRUE(until([&] {
@@ -1041,7 +1052,16 @@ TEST_F(WebViews, AsksTheUserWhatThePageAsks) {
     hand.wait(1000);
     hand.tap({100, 130});
     EXPECT_TRUE(comesToRead("three"));
-    ASSERT_EQ(log->questions.size(), 4);
+    page("/next", "next");
+    load("/next");
+    ASSERT_TRUE(comesToRead("next"));
+    page("/back", "<script>onload = () => history.go(-2)</script>");
+    web->load(QUrl(server.url("/back").c_str()));
+    ASSERT_TRUE(comesToRead("three"));
+    log->replies = {"0"};
+    hand.tap({100, 130});
+    EXPECT_TRUE(comesToRead("one"));
+    ASSERT_EQ(log->questions.size(), 5);
     EXPECT_EQ(log->questions[1].text + log->questions[1].suggestion, "name?Anna");
     ASSERT_EQ(log->questions[3].options.size(), 3);
     EXPECT_FALSE(log->questions[3].options[1].canBeChosen);
