@@ -8,7 +8,6 @@
 namespace {
 
 constexpr std::size_t LongestAddress = 50000;
-constexpr char Ways[] = "ways"; // when a window was opened
 
 std::string addressOf(WebKitURIRequest *request) {
     return textOf(webkit_uri_request_get_uri(request));
@@ -16,6 +15,10 @@ std::string addressOf(WebKitURIRequest *request) {
 
 std::string referrerOf(WebKitURIRequest *request) {
     return textOf(webkit_uri_request_get_http_headers(request), "Referer");
+}
+
+std::shared_ptr<WebKitURIRequest> keep(WebKitURIRequest *request) {
+    return {WEBKIT_URI_REQUEST(g_object_ref(request)), g_object_unref};
 }
 
 // Made by the page itself.
@@ -110,9 +113,9 @@ bool PageNavigation::isNamedSong(const std::string &address) const {
     return isSong;
 }
 
-bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, gpointer window) {
+bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
-        return decideOnAnswer(decision, window);
+        return decideOnAnswer(decision);
     auto *action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     auto *request = webkit_navigation_action_get_request(action);
@@ -122,22 +125,24 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
                isLink = isTapped && kind == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED,
                isAsked = isTapped || (isAwaited() && isByTapped(action)),
                isSong = isAsked && isNamedSong(next),
-               isBeside = window || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
+               isBeside = isInWindow || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (isAsked)
-        asked_.insert(next);
+        asked_.emplace(next, g_get_monotonic_time());
     if (next.starts_with("about:") || (!isBeside && staysInPage(next)))
         return false;
-    ways_ += isSong || (isTapped && kind != WEBKIT_NAVIGATION_TYPE_OTHER); // no script's
+    const bool isWay = isSong || (isTapped && kind != WEBKIT_NAVIGATION_TYPE_OTHER); // no script's
+    if (isWay)
+        ledAt_ = g_get_monotonic_time();
     if (isSong && mayTake(next)) {
         webkit_policy_decision_download(decision);
         return true;
     }
     const bool isAllowed = !isSong && mayGo(next, isTapped, isLink),
-               isElsewhere = window && siteNameOf(next) != siteNameOf(view_.address);
-    if (isAllowed && (!isBeside || isElsewhere))
+               isElsewhere = isInWindow && !isWay && siteNameOf(next) != siteNameOf(view_.address);
+    if (isAllowed && !isBeside)
         return false;
     if (isAllowed)
-        openHere(request);
+        isElsewhere ? openLater(request) : openHere(request);
     webkit_policy_decision_ignore(decision);
     return true;
 }
@@ -180,34 +185,24 @@ bool PageNavigation::mayGo(const std::string &next, bool isTapped, bool isLink) 
 
 // The player has but one. What a page opens besides where the tap leads, as an advertisement, never comes.
 void PageNavigation::openHere(WebKitURIRequest *request) {
-    const std::shared_ptr<WebKitURIRequest> kept(WEBKIT_URI_REQUEST(g_object_ref(request)), g_object_unref);
-    hand_.add([this, kept, ways = ways_] {
-        if (ways == ways_)
-            ++ways_, load(kept.get());
+    hand_.add([this, kept = keep(request), asked = g_get_monotonic_time()] {
+        if (ledAt_ <= asked)
+            ledAt_ = g_get_monotonic_time(), load(kept.get());
     });
 }
 
 // What a script opens of another site is an advertisement where anything else has come of the tap. That may
 // take a moment: the page may ask its server first.
-void PageNavigation::openLater(WebKitPolicyDecision *answer, int ways, bool isFile) {
-    const std::shared_ptr<WebKitPolicyDecision> kept(WEBKIT_POLICY_DECISION(g_object_ref(answer)),
-                                                     [](WebKitPolicyDecision *unanswered) {
-                                                         webkit_policy_decision_ignore(unanswered);
-                                                         g_object_unref(unanswered);
-                                                     });
-    view_.run("new Promise(done => setTimeout(done, 1000))", [=, this](const std::string &) {
-        if (ways != ways_ || isLeaving_)
-            return;
-        auto *request =
-            webkit_response_policy_decision_get_request(WEBKIT_RESPONSE_POLICY_DECISION(kept.get()));
-        if (!isFile)
-            return load(request);
-        asked_.insert(addressOf(request));
-        webkit_policy_decision_download(kept.get());
-    });
+void PageNavigation::openLater(WebKitURIRequest *request) {
+    view_.run(
+        "new Promise(done => setTimeout(done, 1000))",
+        [this, kept = keep(request), touched = hand_.touched()](const std::string &) {
+            if (ledAt_ < touched && !isLeaving_)
+                ledAt_ = touched, load(kept.get());
+        });
 }
 
-// Nobody sees it. What a script opens of another site is loaded there first.
+// Nobody sees it, and nothing is loaded there.
 GtkWidget *PageNavigation::makeWindow() {
     constexpr std::size_t MostWindows = 10;
     auto *window = webkit_web_view_new_with_related_view(view_.web());
@@ -215,23 +210,18 @@ GtkWidget *PageNavigation::makeWindow() {
     if (windows_.size() > MostWindows)
         windows_.pop_front();
     on(window, "decide-policy", this,
-       [](WebKitWebView *shown, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
-          PageNavigation *page) -> gboolean { return page->decide(decision, type, shown); });
-    g_object_set_data(G_OBJECT(window), Ways, GINT_TO_POINTER(ways_));
+       [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
+          PageNavigation *page) -> gboolean { return page->decide(decision, type, true); });
     PageView::refuseWindows(window);
     return window;
 }
 
-bool PageNavigation::decideOnAnswer(WebKitPolicyDecision *decision, gpointer window) {
+bool PageNavigation::decideOnAnswer(WebKitPolicyDecision *decision) {
     auto *answer = WEBKIT_RESPONSE_POLICY_DECISION(decision);
     auto *request = webkit_response_policy_decision_get_request(answer);
     const auto next = addressOf(request);
     const bool isSong = !webkit_response_policy_decision_is_mime_type_supported(answer) ||
                         isFile(webkit_response_policy_decision_get_response(answer));
-    if (window) {
-        openLater(decision, GPOINTER_TO_INT(g_object_get_data(G_OBJECT(window), Ways)), isSong);
-        return true;
-    }
     const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(answer),
                isWanted = isPage && !std::exchange(wanted_, {}).empty();
     if (!isSong) {
@@ -240,22 +230,23 @@ bool PageNavigation::decideOnAnswer(WebKitPolicyDecision *decision, gpointer win
     }
     if (isWanted)
         hand_.addTap();
+    // By the page, or by us: the engine lets no guest take it elsewhere.
     if (isPage && referrerOf(request).empty())
-        asked_.insert(next); // by the page, or by us: the engine lets no guest take it elsewhere
+        asked_.emplace(next, g_get_monotonic_time());
     (asked_.contains(next) ? webkit_policy_decision_download : webkit_policy_decision_ignore)(decision);
     return true;
 }
 
 bool PageNavigation::take(WebKitDownload *download) {
-    const auto asked = addressOf(webkit_download_get_request(download));
-    if (!asked_.erase(asked) || !hand_.spendTap())
+    const auto asked = asked_.extract(addressOf(webkit_download_get_request(download)));
+    if (asked.empty() || !hand_.spendTap())
         return false;
-    ++ways_;
+    ledAt_ = std::max(ledAt_, asked.mapped());
     auto &engine = view_.engine();
     const auto number = std::to_string(--engine.lastFile);
     engine.files[number] = std::make_unique<PageFile>(view_.number(), number, engine.folder, download);
-    if (isNamedSong(asked))
-        engine.files[number]->offer(asked);
+    if (isNamedSong(asked.key()))
+        engine.files[number]->offer(asked.key());
     return true;
 }
 

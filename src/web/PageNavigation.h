@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <set>
 
 // Where a page goes, and what it takes on its way: the player has said what it may, and gets the files. As in
@@ -33,7 +34,7 @@ public:
     void loadChanged(WebKitLoadEvent event);
     void fail();
     void ended(const std::string &reason); // the page, which may have been in the way
-    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, gpointer window = nullptr);
+    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type, bool isInWindow = false);
     GtkWidget *makeWindow();
     [[nodiscard]] bool hasWindow(gconstpointer view) const {
         return std::ranges::count(windows_, view, &Owned<GtkWidget>::get) > 0;
@@ -44,14 +45,14 @@ public:
 private:
     void load(WebKitURIRequest *request);
     void openHere(WebKitURIRequest *request); // what is meant for another window
-    void openLater(WebKitPolicyDecision *answer, int ways, bool isFile);
+    void openLater(WebKitURIRequest *request);
     [[nodiscard]] bool isByTapped(WebKitNavigationAction *action) const;
     [[nodiscard]] bool staysInPage(const std::string &next) const;
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     // Else the player hears of it.
     bool mayTake(const std::string &song);
     bool mayGo(const std::string &next, bool isTapped, bool isLink);
-    bool decideOnAnswer(WebKitPolicyDecision *decision, gpointer window);
+    bool decideOnAnswer(WebKitPolicyDecision *decision);
 
     PageView &view_;
     PageHand &hand_;
@@ -60,10 +61,10 @@ private:
     std::set<std::string> songs_; // the endings of their names
     std::string load_;            // the player's number for its last one
     std::string heardBy_;
-    std::set<std::string> asked_; // addresses, for a tap, until they are answered
+    std::map<std::string, gint64> asked_; // addresses, for a tap, until they are answered; and since when
     bool isDoubled_ = false;
     std::string wanted_;                   // by the player itself, until there is an answer
     bool isLeaving_ = false;               // the page, for another
-    int ways_ = 0;                         // that taps have led, and files that have come
+    gint64 ledAt_ = 0;                     // when the last thing was asked for that has come of a tap
     std::deque<Owned<GtkWidget>> windows_; // that the page has opened, and nobody sees
 };

@@ -425,13 +425,36 @@ TEST_F(WebViews, AdvertisementsThatATapOpensTakeNeitherASongNorThePagesPlace) {
         }
 }
 
-TEST_F(WebViews, APageOfAnotherSiteThatAScriptOpensComesWhenNothingElseDoes) {
+// It may be good for one request only.
+TEST_F(WebViews, WhatAScriptOpensOnAnotherSiteIsAskedForOnceAndComesWhenNothingElseDoes) {
     page("/host", "the host of the file");
-    page("/", "<button style='width:300px;height:60px' onclick=\"window.open('" + elsewhere("host") +
-                  "')\">song</button>");
+    const std::string host = elsewhere("host"),
+                      button = "<button name=song value=5 style='width:300px;height:60px'";
+    for (const auto &html :
+         {button + " onclick=\"window.open('" + host + "')\">song</button>",
+          "<form method=post target=host action='" + host + "' onsubmit=\"window.open('', 'host')\">" +
+              button + ">song</button></form>"}) {
+        page("/", html);
+        load("/");
+        hand.tap({60, 80});
+        EXPECT_TRUE(until([&] { return web->url().path() == "/host"; })) << html;
+    }
+    std::string asked;
+    for (const auto &request : server.requests())
+        if (request.path == "/host")
+            asked += request.method + request.body + ' ';
+    EXPECT_EQ(asked, "GET POSTsong=5 ");
+}
+
+TEST_F(WebViews, EachSongArrivesThatAScriptOpensInTheSameWindow) {
+    server.answer("/song", song("Morning.mp3"));
+    page("/", "<button style='width:300px;height:60px' onclick=\"window.open('" + elsewhere("song") +
+                  "', 'songs')\">song</button>");
     load("/");
-    hand.tap({60, 80});
-    EXPECT_TRUE(until([&] { return web->url().path() == "/host"; }));
+    for (int songs = 1; songs < 3; ++songs) {
+        hand.tap({60, 80});
+        EXPECT_TRUE(until([&] { return log->files.size() == songs; }));
+    }
 }
 
 TEST_F(WebViews, APlayerInAFrameOfAnotherSiteMayMakeItsFileItself) {
