@@ -21,7 +21,7 @@
 // Where other songs of its album are called so, too, as the parts of a book are, the file needs the song's
 // number as well, and none of the others may be as long. Who has stood for it does so again, unless another
 // has come that stands further up in this list. In all other cases the song waits: that is better than a
-// heart on one that the user never chose.
+// heart on one that the user never chose. Who changes this counts `Rules` on (ShelfTables.cpp).
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.

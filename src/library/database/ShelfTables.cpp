@@ -10,7 +10,8 @@ namespace library {
 
 namespace {
 
-// By which another stands for a missing song (Shelf.h). A library keeps their number in its header.
+// By which another stands for a missing song (Shelf.h). A library has their number in its header: where it is
+// another one, all that wait look again.
 constexpr int Rules = 1;
 
 QSet<QString> tablesAndIndexes(const Database &database) {
@@ -115,7 +116,7 @@ void makeTables(Database &database) {
         database.execute(TakeBackCopiesOfEffects);
     if (!former.contains(QStringLiteral("heir")))
         makeHeirs(database, former.contains(QStringLiteral("loan")));
-    if (database.integer("PRAGMA application_id") != Rules) // who found none may find one now
+    if (database.integer("PRAGMA application_id") != Rules)
         database.execute("INSERT OR IGNORE INTO shelved_lately SELECT id, 0 FROM shelved_file;"
                          "PRAGMA application_id = " +
                          QByteArray::number(Rules));
