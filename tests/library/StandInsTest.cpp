@@ -530,6 +530,9 @@ TEST_P(StandIns, AreWhatIsSavedOverASongUnlessItsNamesAndItsLengthAreOthers) {
         {"Recording cut.mp3", {}, {}, 4, {"Mine", "effect"}},
         {"Corrected and louder.mp3", {"Sogn", "Ana"}, {"Song", "Anna", "First"}, 1, {"Mine", "effect"}},
         {"Another.mp3", {"Song", "Berta"}, {"Else", "Berta"}, 4, {}},
+        {"Hit.mp3", {"Summer of 69", "Anna"}, {"Summer of 69", "Anna"}, 4, {"Mine", "effect"}},
+        {"Recording 3.mp3", {}, {}, 4, {}}, // telephones use such a name again
+        {"Track 01.mp3", {"Track 01", "Unknown", "", {}, 1}, {"Track 01", "Unknown", "", {}, 1}, 4, {}},
     };
     const auto write = [&](const Change &change, TaggedSong song, const QString &encoding, int parts) {
         song.sound = change.file + encoding;

@@ -15,7 +15,7 @@
 //
 // It has moved when a new file has its very sound, which neither its name nor its tags change: the song goes
 // on under its id. Until then, another file may stand for it (Loans.h):
-// - one that was written at its place, and has its title and singer or about its length,
+// - one that was written at its place, and has its length or its title, unless that is a "Track 1",
 // - or else another with the same sound,
 // - or else one with its title, singer and album, as far as they are known, that is as long.
 // Where other songs of its album are called so, too, as the parts of a book are, the file needs the song's

@@ -112,7 +112,8 @@ int SongTrace::nearnessTo(const SongTrace &other) const {
     const auto end = std::mismatch(path.crbegin(), path.crend(), otherPath.crbegin(), otherPath.crend());
     return (node != 0 && node == other.node && modified == other.modified ? VeryFile : 0) +
            (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
-           (title == other.title) + (album == other.album) + static_cast<int>(end.first - path.crbegin());
+           isEqual(title, other.title) + isEqual(album, other.album) +
+           static_cast<int>(end.first - path.crbegin());
 }
 
 SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
@@ -120,15 +121,16 @@ SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
         return None;
     if (soundsLike(file) && file.id > newestSong)
         return Moved; // it was met before the song was missed
-    const bool isAboutAsLong = areEquallyLong(stretch.duration, file.stretch.duration);
-    if (isReplacedBy(file) && (isAboutAsLong || hasTitleOf(file)))
+    const bool isAsLong = isExactlyAsLongAs(file);
+    if (isReplacedBy(file) && (isAsLong || (hasTitleOf(file) && !isOnlyCounted())))
         return Place;
     if (soundsLike(file) || isStateOf(file))
         return Sound;
     // What isn't known speaks against nobody. Where it was bought again, it may be cut a little otherwise.
     const bool mayBeCalledSo =
         hasTitleOf(file) && (album.isEmpty() || file.album.isEmpty() || isCalledLike(file));
-    return (mayBeCalledSo && isExactlyAsLongAs(file)) || (hasNamesOf(file) && isAboutAsLong) ? Names : None;
+    const bool isCutAnew = hasNamesOf(file) && areEquallyLong(stretch.duration, file.stretch.duration);
+    return (mayBeCalledSo && isAsLong) || isCutAnew ? Names : None;
 }
 
 // The very file at its new place: an older version has never listened to it.
@@ -167,12 +169,13 @@ bool SongTrace::hasFileNameOf(const SongTrace &other) const {
     return isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(other.name));
 }
 
-// As "Track 04" is on any album.
+// As "Track 04" is on any album, and a "Recording 3" without a singer on any telephone.
 bool SongTrace::isOnlyCounted() const {
     qsizetype number = title.size();
     while (number > 0 && title[number - 1].isDigit())
         --number;
-    return number < title.size() && (track == 0 || title.sliced(number).toLongLong() == track);
+    return number < title.size() &&
+           (track == 0 ? artist.isEmpty() : title.sliced(number).toLongLong() == track);
 }
 
 // By a file that was written over its own, or beside it as another kind of file.
