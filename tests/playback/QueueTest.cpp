@@ -152,13 +152,17 @@ TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {
     EXPECT_EQ(player.currentMediaItem()->title(), "a");
 
     // The last one leaves it: the library follows.
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    location.setList(*favorites);
     ASSERT_TRUE(library().clearMediaList(favorites));
     EXPECT_TRUE(playsOn(player.currentMediaItem()));
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
     EXPECT_EQ(player.playList()->kind, ListKind::AllSong);
+    EXPECT_EQ(location.listCategory, "ListTypeFavorite"); // a disk may bring it back
     engine->ends();
     prepare();
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
+    EXPECT_EQ(location.listCategory, "ListTypeAllSong");
 }
 
 TEST_F(Queue, PlaysOnWhenItsListIsDeleted) {
@@ -399,6 +403,13 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
 
+    const ListPtr summer = library().addMediaList("Summer");
+    ASSERT_TRUE(library().addMediaItem({b}, summer));
+    auto &place = LastPlaybackLocation::sharedLastPlaybackLocation();
+    place.setList(*summer);
+    place.setSong(*b);
+    place.saveToSettingFile();
+    settle();
     player.stop(); // a start shows none, either, whose library has yet to find the last one again
     library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
                                                           ListChangeSubtype::SynchronizationFinished);
@@ -406,15 +417,15 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     EXPECT_EQ(player.currentMediaItem()->title(), "b");
     EXPECT_EQ(player.playbackStatus(), Prepared);
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
+    EXPECT_EQ(player.playList()->listName, "Summer");
 
     RaSetting::currentSettings().setIsRemberRecentPlayedProgress(false);
     EXPECT_EQ(lastPlayedList().song->startPlayAtTime(), 0);
     ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{b}));
     EXPECT_FALSE(lastPlayedList().song);
-    auto &effect = LastPlaybackLocation::sharedLastPlaybackLocation();
-    effect.setList(*listOfEffectSong()); // where it was alone
-    effect.setSong(*b);
-    effect.saveToSettingFile();
+    place.setList(*listOfEffectSong()); // where it was alone
+    place.setSong(*b);
+    place.saveToSettingFile();
     EXPECT_EQ(lastPlayedList().songs.size(), 2);
 }
 

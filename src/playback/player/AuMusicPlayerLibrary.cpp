@@ -133,16 +133,17 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
         playCollection_.updatePlayItems(songs);
     } else {
         present_.isListEmpty = true;
-        const auto all = takeAllSongs();
-        if (all.list)
+        const auto all = allSongs();
+        if (!all.songs.isEmpty())
             playList_ = all.list;
         playCollection_.updatePlayItems(all.songs);
     }
-    if (!currentMediaItem()) { // there were none, or the last one's disk was away at the start
-        const MediaItemPtr last = lastPlayedList().song;
-        preparePlayMediaItem(last ? last : playCollection_.mediaItemAtIndex(0),
-                             last ? last->startPlayAtTime() : 0);
-    }
+    if (currentMediaItem())
+        return;
+    if (lastPlayedList().song) // its disk was away at the start
+        playDefaultSong();
+    else // there were none
+        preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
 }
 
 void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {

@@ -1,5 +1,6 @@
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
 
 using enum PlaybackStatus;
 
@@ -38,6 +39,9 @@ void AuMusicPlayer::choose(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::turnTo(const MediaItemPtr &item, const std::optional<Step> &wayOn) {
+    // Until now, its own list might have been back at the next start, as one on a disk that was away.
+    if (present_.isListEmpty && playList_ && playList_->kind == ListKind::AllSong)
+        LastPlaybackLocation::sharedLastPlaybackLocation().setList(*playList_);
     closeFor({.wayOn = wayOn,
               .from = item->isMusicFromNetwork() ? From::Network : From::File,
               .position = takeStartPosition(*item)});
