@@ -81,7 +81,8 @@ void PageNavigation::setRules(const Words &rules) {
 }
 
 void PageNavigation::loadChanged(WebKitLoadEvent event) {
-    isLeaving_ = event < WEBKIT_LOAD_COMMITTED;
+    if (event != WEBKIT_LOAD_REDIRECTED)
+        leavesSince_ = event == WEBKIT_LOAD_STARTED ? g_get_monotonic_time() : 0;
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
@@ -89,6 +90,7 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
         asked_.clear();
         isDoubled_ = false;
         windows_.clear();
+        opened_.clear();
         heardBy_.clear();
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
         view_.address = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
@@ -192,14 +194,16 @@ void PageNavigation::openHere(WebKitURIRequest *request) {
 }
 
 // What a script opens of another site is an advertisement where anything else has come of the tap. That may
-// take a moment: the page may ask its server first.
+// take a moment: the page may ask its server first. Of several, the last is what the user has tapped:
+// advertisements hear of a tap before the page does.
 void PageNavigation::openLater(WebKitURIRequest *request) {
-    view_.run(
-        "new Promise(done => setTimeout(done, 1000))",
-        [this, kept = keep(request), touched = hand_.touched()](const std::string &) {
-            if (ledAt_ < touched && !isLeaving_)
-                ledAt_ = touched, load(kept.get());
-        });
+    opened_[hand_.touched()] = keep(request);
+    view_.run("new Promise(done => setTimeout(done, 1000))",
+              [this, touched = hand_.touched()](const std::string &) {
+                  const auto last = opened_.extract(touched);
+                  if (!last.empty() && std::max(ledAt_, leavesSince_) < touched)
+                      ledAt_ = touched, load(last.mapped().get());
+              });
 }
 
 // Nobody sees it, and nothing is loaded there.

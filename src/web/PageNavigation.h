@@ -64,7 +64,8 @@ private:
     std::map<std::string, gint64> asked_; // addresses, for a tap, until they are answered; and since when
     bool isDoubled_ = false;
     std::string wanted_;                   // by the player itself, until there is an answer
-    bool isLeaving_ = false;               // the page, for another
+    gint64 leavesSince_ = 0;               // the page, for another; 0: it stays
     gint64 ledAt_ = 0;                     // when the last thing was asked for that has come of a tap
     std::deque<Owned<GtkWidget>> windows_; // that the page has opened, and nobody sees
+    std::map<gint64, std::shared_ptr<WebKitURIRequest>> opened_; // by a script on another site, for each tap
 };

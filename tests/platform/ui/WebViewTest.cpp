@@ -409,9 +409,10 @@ TEST_F(WebViews, AdvertisementsThatATapOpensTakeNeitherASongNorThePagesPlace) {
     page("/advertisement", "advertisement");
     page("/next", "next");
     for (const std::string event : {"mousedown", "click"})
-        for (const std::string script :
-             {"location = 'song'", "window.open('song')",
-              "fetch('/').then(all => all.text()).then(() => location = 'song')", "location = 'next'"}) {
+        for (const std::string &script :
+             std::vector<std::string>{"location = 'song'", "window.open('song')",
+                                      "fetch('/').then(all => all.text()).then(() => location = 'song')",
+                                      "location = 'next'", "window.open('" + elsewhere("song") + "')"}) {
             SCOPED_TRACE(event + script);
             page("/", "<button style='width:300px;height:60px' onclick=\"" + script +
                           "\">song</button><script>addEventListener('" + event + "', () => window.open('" +
@@ -447,10 +448,14 @@ TEST_F(WebViews, WhatAScriptOpensOnAnotherSiteIsAskedForOnceAndComesWhenNothingE
 }
 
 TEST_F(WebViews, EachSongArrivesThatAScriptOpensInTheSameWindow) {
+    server.answer("/late", {.silent = true}); // as a host that is down
     server.answer("/song", song("Morning.mp3"));
-    page("/", "<button style='width:300px;height:60px' onclick=\"window.open('" + elsewhere("song") +
-                  "', 'songs')\">song</button>");
+    page("/", "<script>const next = ['late', 'song', 'song']</script>"
+              "<button style='width:300px;height:60px' onclick=\"window.open('" +
+                  elsewhere("") + "' + next.shift(), 'songs')\">song</button>");
     load("/");
+    hand.tap({60, 80});
+    ASSERT_TRUE(until([&] { return hasAsked("/late"); }));
     for (int songs = 1; songs < 3; ++songs) {
         hand.tap({60, 80});
         EXPECT_TRUE(until([&] { return log->files.size() == songs; }));
