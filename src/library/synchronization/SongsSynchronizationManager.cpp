@@ -57,7 +57,7 @@ void countSongsOutOfReach(const QString &directory, QMap<QString, int> &songs) {
             continue;
         }
         if (entry.depth() == 0)
-            damaged = QString::number(hash_value(entry->path()));
+            damaged = QString::number(std::hash<std::string>()(bytes));
         if (isSupportedMusicFile(name))
             ++songs[damaged];
     }
