@@ -2,6 +2,7 @@
 #include "platform/core/RunLoop.h"
 #include "support/SleepyDesktop.h"
 
+#include <QCoreApplication>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -15,6 +16,7 @@ TEST(ScreenSaver, FollowsTheDesktop) {
         ScreenSaver::watch([&](bool isOn) { told.push_back(isOn ? "dark" : "lit"); },
                            [&](bool isOn) { told.push_back(isOn ? "locked" : "unlocked"); });
     const auto other = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "desktop");
+    QCoreApplication::processEvents(); // signals from before the first turn may be overtaken by later ones
     const auto send = [&](const char *interface, const char *name, const QVariantList &arguments) {
         auto signal = QDBusMessage::createSignal("/ScreenSaver", interface, name);
         signal.setArguments(arguments);

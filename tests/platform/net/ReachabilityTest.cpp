@@ -3,6 +3,7 @@
 #include "platform/core/RunLoop.h"
 #include "support/PrivateBus.h"
 
+#include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <arpa/inet.h>
@@ -92,6 +93,7 @@ TEST(Reachability, TellsOfAnotherNetworkOnceTheUserHasLoggedIn) {
         GTEST_SKIP() << "This machine has no network.";
     std::vector<NetworkStatus> told;
     const Observation observation = Reachability::observe([&](NetworkStatus now) { told.push_back(now); });
+    QCoreApplication::processEvents(); // signals from before the first turn may be overtaken by later ones
     constexpr uint Portal = 2, Limited = 3, Full = 4;
     for (const uint connectivity : {Limited, Full, Portal, Full}) {
         auto signal = QDBusMessage::createSignal("/org/freedesktop/NetworkManager",
