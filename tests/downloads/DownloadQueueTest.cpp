@@ -305,12 +305,17 @@ TEST_F(Downloads, ThatDontComeFailUntilTheyBeginAnew) {
     int id = 1001, told = 0;
     const Observation change = Notices::OfflinedCollectionChanged.observe(
         [&](const OfflineChange &now) { told += now.state == OfflineState::Failed; });
+    bool isAnswered = false; // by the service, which is asked each time whether the song has moved
+    const Observation address = Notices::OMMessage_GetUrlListBySongId.observe(
+        [&](const UrlListAnswer &now) { isAnswered |= !now.isFromCache; });
     for (const auto &[answer, isRefusal] : cases) {
         service.serve(pathAtService(id), answer);
         const auto task = download(id);
         const auto begun = RunLoop::now();
         ASSERT_TRUE(await([&] {
-            clock.advance(1s);
+            isAnswered &= task->state == Waiting;
+            if (isAnswered) // a request's time mustn't run out while a busy machine still answers
+                clock.advance(1s);
             return storage().stateOfOnlineSongId(id) == OfflineState::Failed;
         })) << answer.status;
         EXPECT_LT(RunLoop::now() - begun, 7min);
