@@ -1302,11 +1302,19 @@ TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLogins) {
             ++sites;
         return sites;
     };
-    for (int site = 0; stored() == site; ++site) {
-        ASSERT_LT(site, 20); // the engine takes its time
-        visit("site" + std::to_string(site), "");
-    }
-    visit("site0", "login=1");
+    for (const std::string site : {"a", "b", "c", "d", "e", "f"})
+        visit(site, "");
+    // The engine forgets no site that it still has open, which may be each until it ends.
+    std::exchange(web, nullptr)->removeFromSuperview();
+    ASSERT_TRUE(until([&] {
+        hand.wait(1000);
+        return process("orvan-web").isNull();
+    }));
+    web = window->add<WebView>({0, 40, 320, 440});
+    web->setDelegate(log);
+    visit("g", "");
+    EXPECT_TRUE(until([&] { return stored() <= 5; }));
+    visit("a", "login=1");
 }
 
 TEST_F(WebViews, MayGoWhileItLoads) {
