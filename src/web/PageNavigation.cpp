@@ -160,9 +160,11 @@ bool PageNavigation::isByTapped(WebKitNavigationAction *action) const {
 }
 
 bool PageNavigation::staysInPage(const std::string &next) const {
-    const auto part = next.find('#');
-    return part != std::string::npos &&
-           next.substr(0, part) == view_.address.substr(0, view_.address.find('#'));
+    const auto pageOf = [](const std::string &address) { return address.substr(0, address.find('#')); };
+    const auto page = pageOf(next);
+    // It may have given itself another address since it came.
+    return page != next &&
+           (page == pageOf(view_.address) || page == pageOf(textOf(webkit_web_view_get_uri(view_.web()))));
 }
 
 bool PageNavigation::mayTake(const std::string &song) {

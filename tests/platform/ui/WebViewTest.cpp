@@ -433,6 +433,8 @@ TEST_F(WebViews, WhatAScriptOpensOnAnotherSiteIsAskedForOnceAndComesWhenNothingE
                       button = "<button name=song value=5 style='width:300px;height:60px'";
     for (const auto &html :
          {button + " onclick=\"window.open('" + host + "')\">song</button>",
+          "<a href='#' style='display:block;height:60px' onclick=\"window.open('" + host +
+              "')\">song</a><script>history.replaceState({}, '', 'songs')</script>",
           "<form method=post target=host action='" + host + "' onsubmit=\"window.open('', 'host')\">" +
               button + ">song</button></form>"}) {
         page("/", html);
@@ -444,7 +446,7 @@ TEST_F(WebViews, WhatAScriptOpensOnAnotherSiteIsAskedForOnceAndComesWhenNothingE
     for (const auto &request : server.requests())
         if (request.path == "/host")
             asked += request.method + request.body + ' ';
-    EXPECT_EQ(asked, "GET POSTsong=5 ");
+    EXPECT_EQ(asked, "GET GET POSTsong=5 ");
 }
 
 TEST_F(WebViews, EachSongArrivesThatAScriptOpensInTheSameWindow) {
