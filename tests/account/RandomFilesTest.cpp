@@ -268,10 +268,7 @@ protected:
             const QString expected =
                 own.contains(version) ? own.value(version) : seenBefore(own, version, present);
             const bool isLent = !choice.isEmpty() && !own.contains(version);
-            // Another file of the song that has gone since is as near.
-            const bool isOfAnotherFile = isLent && !formerVersions.values().contains(owner);
-            if ((!expected.isEmpty() && choice != expected && !isOfAnotherFile &&
-                 !copied.contains(version)) ||
+            if ((!expected.isEmpty() && choice != expected && !copied.contains(version)) ||
                 (isLent &&
                  ((choice != own.value(owner) && !copied.contains(owner)) || present.contains(owner) ||
                   wasDeletedLast(owner) || !mayStandFor(version, owner))))

@@ -78,11 +78,11 @@ protected:
     bool move(const QString &from, const QString &to) const {
         return QDir().mkpath(QFileInfo(at(to)).path()) && QFile::rename(at(from), at(to));
     }
-    void lengthen(const QString &name, int seconds) const {
+    void lengthen(const QString &name, double seconds) const {
         constexpr int BytesOfASecond = 4000;
         QFile file(at(name));
         EXPECT_TRUE(file.open(QIODevice::Append) &&
-                    file.write(testSound().repeated(10).first(seconds * BytesOfASecond)) >= 0);
+                    file.write(testSound().repeated(10).first(qsizetype(seconds * BytesOfASecond))) >= 0);
     }
     QString away(const QString &name) const { return "../away/" + name; }
 };
@@ -141,6 +141,33 @@ TEST_P(StandIns, ShowWhatWasChosenLast) {
     EXPECT_EQ(effectOf("Other/Song.mp3"), QString()); // nor those from before
 }
 
+// Though each of the two stood for the other once.
+TEST_P(StandIns, AreFirstOfAllThoseAtWhosePlaceTheyWereWritten) {
+    const auto encode = [&](const QString &name, const QString &encoding) {
+        writeSong(at(name), {"Song", "Anna", "First", name + encoding, 1});
+        return true;
+    };
+    const Things own = {{"1.mp3", {"Mine", "effect", "picture"}}, {"2.mp3", {"Yours", "effect", "picture"}}};
+    for (const QString &name : own.keys())
+        encode(name, "quiet");
+    start();
+    for (const auto &[name, things] : own.asKeyValueRange())
+        give(name, things);
+    const QStringList all = {"Mine", "Yours", "effect", "picture"};
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", all}});
+    expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, own);
+    for (const QString name : {"2.mp3", "1.mp3"}) {
+        const int former = songAt(name)->songId();
+        expectAfter([&] { return encode(name, "louder"); }, own);
+        EXPECT_TRUE(comesTrue([&] { // it finds for whom it stands a moment after it has come
+            return songAt(name)->songId() != former && thingsOf(name) == own[name];
+        }));
+    }
+    expectAfter([&] { return QFile::remove(at("2.mp3")); }, {{"1.mp3", all}});
+    EXPECT_EQ(effectOf("1.mp3"), "1.mp3");
+    EXPECT_EQ(pictureOf("1.mp3"), "1.mp3");
+}
+
 TEST_P(StandIns, TakeOffNoEffectThatWasNeverSeenOnThem) {
     for (const QString name : {"1.mp3", "2.mp3"})
         writeSong(at(name), {"Song", "Anna", "First", name, 1});
@@ -189,6 +216,10 @@ TEST_P(StandIns, MayDifferInTrifles) {
          "Bought/2.mp3",
          {"Bought", "Anna", "First", {}, 1},
          {"Bought (Remastered 2011)", "Anna feat. Ben", "First (Deluxe Edition)", {}, 1}},
+        {"Choir/1.mp3",
+         "Choir/2.mp3",
+         {"Choir", "Anna", "First", {}, 1},
+         {"Choir (feat. Liverpool Choir)", "Anna", "First", {}, 1}},
         {"Shop/1.mp3",
          "Shop/2.mp3",
          {"Shop", "The Annas & Ben", "First", {}, 1},
@@ -288,6 +319,38 @@ TEST_P(StandIns, AreThePartOfABookThatHasItsNumberAndLength) {
         return QDir(at("Mp3")).removeRecursively();
     };
     expectAfter(convert, parts);
+}
+
+// On each disc they begin anew, and are called alike.
+TEST_P(StandIns, AreTheSameSongsOfASetThatWasRippedAnew) {
+    const QStringList lists = {"Mine", "Yours", "Ours"};
+    const auto rip = [&](const QString &title, const QString &path, double cutLater) {
+        for (const int disc : {0, 1, 2}) {
+            const QString name = path.arg(disc);
+            writeSong(at(name), {title, "Trio", "Sonatas", name, 1});
+            lengthen(name, 36 + 1.3 * disc + cutLater);
+        }
+    };
+    rip("Allegro", "Old/CD %1/Allegro.mp3", 0);
+    rip("Allegro", "New/CD %1/Allegro.mp3", .5);
+    rip("Adagio", "Old/CD %1/Adagio.mp3", 0);
+    rip("Adagio", "New/%1-1.mp3", 0);
+    writeSong(at("Old/First.mp3"), {"Song", "Anna", "First", "old", 1});
+    writeSong(at("Remaster/Song.mp3"), {"Song", "Anna", "First (Remastered 2011)", "remaster", 1});
+    writeSong(at("Bought/Song.mp3"), {"Song", "Anna", "First", "bought", 1});
+    lengthen("Old/First.mp3", 36);
+    lengthen("Remaster/Song.mp3", 37.5);
+    lengthen("Bought/Song.mp3", 36.5);
+    start();
+    give("Old/First.mp3", {"Mine"});
+    Things expected = {{"Remaster/Song.mp3", {}}, {"Bought/Song.mp3", {"Mine"}}};
+    for (const int disc : {0, 1, 2}) {
+        for (const QString name : {"Old/CD %1/Allegro.mp3", "Old/CD %1/Adagio.mp3"})
+            give(name.arg(disc), {lists[disc]});
+        for (const QString name : {"New/CD %1/Allegro.mp3", "New/%1-1.mp3"})
+            expected[name.arg(disc)] = {lists[disc]};
+    }
+    expectAfter([&] { return QDir(at("Old")).removeRecursively(); }, expected);
 }
 
 // A heart that waits for its song is better than one on a song that nobody has chosen.
@@ -576,11 +639,17 @@ TEST_P(StandIns, AreNoOtherSongsOfTheSameName) {
     write("CD 2/Live.mp3", {"Song", "Anna"}, 36);
     write("CD 1/Track 02.mp3", {"Other", "Anna", "First"}, 30);
     write("New/Track 02.mp3", {}, 30); // encoded anew
+    write("CD 1/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 40);
+    write("CD 2/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 41);
+    write("CD 3/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 46);
     start();
-    for (const QString name : {"CD 1/Track 01.mp3", "CD 1/Studio.mp3", "CD 1/Track 02.mp3"})
+    for (const QString name :
+         {"CD 1/Track 01.mp3", "CD 1/Studio.mp3", "CD 1/Track 02.mp3", "CD 1/Allegro.mp3"})
         give(name, {"Mine", "effect"});
-    expectAfter([&] { return QDir(at("CD 1")).removeRecursively(); },
-                {{"CD 2/Track 01.mp3", {}}, {"CD 2/Live.mp3", {}}, {"New/Track 02.mp3", {}}});
+    expectAfter([&] { return QDir(at("CD 1")).removeRecursively(); }, {{"CD 2/Track 01.mp3", {}},
+                                                                       {"CD 2/Live.mp3", {}},
+                                                                       {"CD 2/Allegro.mp3", {}},
+                                                                       {"New/Track 02.mp3", {}}});
 }
 
 TEST_P(StandIns, MayGetTheirNamesLater) {
@@ -1010,6 +1079,35 @@ TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone)
     manager.closeIdleConnections();
     start();
     EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
+}
+
+// It took what one had for the other's, once one had stood for the other.
+TEST_F(SynchronizedLibrary, GivesBackToASongWhatAnOlderVersionHasGivenToAnotherEncodingOfIt) {
+    const auto encode = [&](const QString &encoding) {
+        for (const QString name : {"1.mp3", "2.mp3"})
+            writeSong(at(name), {"Song", "Anna", "First", name + encoding, 1});
+        restart();
+    };
+    const auto songAt = [&](const char *path) { return manager.mediaItemsWithFilePath(path); };
+    const auto isFavorite = [&](const char *path) {
+        return manager.isMediaItem(*songAt(path), *permanent(PermanentList::Favorite));
+    };
+    encode("quiet");
+    const MediaItemPtr former = songAt("/Documents/2.mp3");
+    ASSERT_TRUE(manager.addMediaItem({former}, permanent(PermanentList::Favorite)));
+    encode("louder");
+    end();
+    {
+        ListDbOperator database(home.path() + "/Library/ORVAN/ratb");
+        library::Loans loans(database);
+        loans.lend(former->songId(), songAt("/Documents/1.mp3")->songId(), library::SongTrace::Place);
+        loans.show();
+        database.execute("DROP TABLE shelved_lately; PRAGMA application_id = 1");
+    }
+    manager.closeIdleConnections();
+    ASSERT_TRUE(isFavorite("/Documents/1.mp3") && !isFavorite("/Documents/2.mp3"));
+    start();
+    EXPECT_TRUE(comesTrue([&] { return !isFavorite("/Documents/1.mp3") && isFavorite("/Documents/2.mp3"); }));
 }
 
 // Two versions share a home: the older one has found the file first, and doesn't listen.

@@ -1,7 +1,5 @@
 #include "library/database/Loans.h"
 
-#include "library/database/ShelfTables.h"
-
 namespace library {
 
 namespace {
@@ -61,8 +59,10 @@ Loans::Loans(ListDbOperator &database)
            "DELETE FROM stand_in WHERE id = ?1"})),
       standIn_(database, standIns("loan", "songinfo")),
       nextStandIn_(database, standIns("heir", "songinfo")),
-      missingStandIns_(database,
-                       standIns("loan", "shelved_file") + " AND song NOT IN (SELECT id FROM deleted_song)"),
+      missingStandIns_(database, "WITH RECURSIVE place(song) AS (VALUES(?1) UNION SELECT loan.song"
+                                 " FROM loan JOIN place ON loan.id = place.song AND likeness >= ?2)"
+                                 " SELECT song FROM place WHERE song IN (SELECT id FROM shelved_file)"
+                                 " AND song NOT IN (SELECT id FROM deleted_song)"),
       evidence_(database,
                 "WITH RECURSIVE place(song, likeness) AS (SELECT song, likeness FROM loan WHERE id = ?"
                 " UNION SELECT loan.song, loan.likeness FROM loan JOIN place ON loan.id = place.song)"
@@ -94,9 +94,10 @@ void Loans::end(int missing) {
 }
 
 void Loans::lend(int missing, int standIn, SongTrace::Evidence evidence) {
-    // Whoever stood for it before is missing, too: what goes for that one goes for both.
+    // Whoever stood for it before is missing, too: what goes for that one goes for both, unless the new one
+    // tells more of this song alone.
     int lender = missing;
-    for (missingStandIns_.bind(missing); missingStandIns_.step();)
+    for (missingStandIns_.bind(missing, shelf::Judged + evidence); missingStandIns_.step();)
         lender = missingStandIns_.integer(0);
     if (const int former = standInFor(lender); former != 0)
         database_.news.areBack.append({former, standIn});
@@ -130,7 +131,7 @@ SongTrace::Evidence Loans::evidenceFor(int missing) {
         return SongTrace::None;
     // What an older version has found, and nobody doubts, stood in its place or sounded the same.
     const auto evidence = evidence_.bind(missing).first().value_or(0);
-    return evidence < SongTrace::None ? SongTrace::Place : static_cast<SongTrace::Evidence>(evidence);
+    return evidence < SongTrace::None ? SongTrace::Sound : static_cast<SongTrace::Evidence>(evidence);
 }
 
 QSet<int> Loans::family(int song) {

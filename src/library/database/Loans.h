@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/database/ListDbOperator.h"
+#include "library/database/ShelfTables.h"
 #include "library/database/SongTrace.h"
 
 #include <QSet>
@@ -8,9 +9,12 @@
 
 namespace library {
 
-// How far a song is from the one for whom it stands and that one's kin: its copies are the nearest.
-inline const QByteArray NextDistance = "distance + iif((SELECT sound FROM song_sound WHERE id = loan.id) ="
-                                       " (SELECT sound FROM song_sound WHERE id = loan.song), 1, 100)";
+// How far a song is from the one for whom it stands and that one's kin: the nearest are those that were at
+// its very place, then its copies.
+inline const QByteArray NextDistance =
+    "distance + CASE WHEN likeness = " + QByteArray::number(shelf::Judged + SongTrace::Place) +
+    " THEN 1 WHEN (SELECT sound FROM song_sound WHERE id = loan.id) ="
+    " (SELECT sound FROM song_sound WHERE id = loan.song) THEN 100 ELSE 10000 END";
 
 // The song ?1 and all for whom it stands, with how far they are from it: the beginning of a query. Pictures
 // and effects are never lent as copies. Who has none of his own shows that of the nearest one.

@@ -632,11 +632,16 @@ std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
         most = evidence;
     }
     // Others may be called so, too, be they missing: its number tells it only from those that aren't as long.
-    const bool hasItsNumber = best && missing.hasNumberOf(*best);
     const auto isThird = [&](const SongTrace &other) {
-        return other.id != best->id && !family.contains(other.id) && missing.isCalledLike(other) &&
-               !missing.hasNumberOf(other) && (!hasItsNumber || missing.isExactlyAsLongAs(other)) &&
-               !missing.soundsLike(other) && !best->soundsLike(other);
+        if (other.id == best->id || family.contains(other.id) || !missing.isCalledLike(other) ||
+            missing.soundsLike(other) || best->soundsLike(other))
+            return false;
+        const bool isAsLong = missing.isExactlyAsLongAs(other);
+        if (!missing.hasNumberOf(other))
+            return isAsLong || !missing.hasNumberOf(*best);
+        // Each disc of a set has that number again. There it is what has come since, or has the nearest path.
+        return !isAsLong && !best->isExactlyAsLongAs(other) && best->id <= missing.newestSong &&
+               missing.nearnessTo(*best) <= missing.nearnessTo(other);
     };
     const bool isKnown = best && (most > SongTrace::Names || family.contains(best->id) ||
                                   !isAny(namesakes_.bind(missing.title), isThird));

@@ -29,7 +29,7 @@ bool isEqual(const QString &one, const QString &other) {
 // Guests and new editions don't make it another song, as "(Live)" and "(Instrumental Edition)" do.
 bool areSameNames(QString one, QString other) {
     static const QRegularExpression additions(
-        R"(\s+(?!.[^([]*\b(live|instrumental|acoustic|karaoke)))"
+        R"(\s+(?!.[^([]*\b(live|instrumentals?|acoustic|karaoke)\b))"
         R"(([-([][^-([/;]*(remaster|edition|deluxe|bonus|album version|explicit)|[([]with\b|)"
         R"([([]?(feat|ft)\b)[^([]*(?=\s[([]|$))",
         QRegularExpression::CaseInsensitiveOption);
@@ -106,14 +106,15 @@ bool SongTrace::soundsLike(const SongTrace &other) const {
 int SongTrace::nearnessTo(const SongTrace &other) const {
     constexpr int VeryFile = 1000;
     constexpr int Download = 100; // named after the online song
+    constexpr int Length = 50;
     // A whole tree of folders may have moved: its paths still end alike.
     const QStringList path = (folder + u'/' + fileNameWithNoExtension(name)).split(u'/');
     const QStringList otherPath = (other.folder + u'/' + fileNameWithNoExtension(other.name)).split(u'/');
     const auto end = std::mismatch(path.crbegin(), path.crend(), otherPath.crbegin(), otherPath.crend());
     return (node != 0 && node == other.node && modified == other.modified ? VeryFile : 0) +
            (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
-           isEqual(title, other.title) + isEqual(album, other.album) +
-           static_cast<int>(end.first - path.crbegin());
+           (isExactlyAsLongAs(other) ? Length : 0) + isEqual(title, other.title) +
+           isEqual(album, other.album) + static_cast<int>(end.first - path.crbegin());
 }
 
 SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
@@ -123,7 +124,7 @@ SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
         return Moved; // it was met before the song was missed
     const bool isAsLong = isExactlyAsLongAs(file);
     if (isReplacedBy(file) && (isAsLong || (hasTitleOf(file) && !isOnlyCounted())))
-        return Place;
+        return file.id > newestSong ? Place : Sound; // that one was beside it before
     if (soundsLike(file) || isStateOf(file))
         return Sound;
     // What isn't known speaks against nobody. Where it was bought again, it may be cut a little otherwise.
