@@ -130,7 +130,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
                isBeside = isInWindow || type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     if (isAsked)
         asked_.emplace(next, g_get_monotonic_time());
-    if (next.starts_with("about:") || (!isBeside && staysInPage(next)))
+    if (next.starts_with("about:") || (!isBeside && staysInPage(request)))
         return false;
     const bool isWay = isSong || (isTapped && kind != WEBKIT_NAVIGATION_TYPE_OTHER); // no script's
     if (isWay)
@@ -159,12 +159,15 @@ bool PageNavigation::isByTapped(WebKitNavigationAction *action) const {
            !isDoubled_ && !site.empty() && site == siteNameOf(heardBy_);
 }
 
-bool PageNavigation::staysInPage(const std::string &next) const {
+// It may have given itself another address since it came. The view has that unless another page is on its
+// way, and so has the referrer unless the page keeps it to itself.
+bool PageNavigation::staysInPage(WebKitURIRequest *request) const {
     const auto pageOf = [](const std::string &address) { return address.substr(0, address.find('#')); };
-    const auto page = pageOf(next);
-    // It may have given itself another address since it came.
-    return page != next &&
-           (page == pageOf(view_.address) || page == pageOf(textOf(webkit_web_view_get_uri(view_.web()))));
+    const auto next = addressOf(request), page = pageOf(next);
+    const std::string own[] = {view_.address, textOf(webkit_web_view_get_uri(view_.web())),
+                               referrerOf(request)};
+    return page != next && siteNameOf(next) == siteNameOf(view_.address) &&
+           std::ranges::count(own, page, pageOf) > 0;
 }
 
 bool PageNavigation::mayTake(const std::string &song) {

@@ -47,7 +47,7 @@ private:
     void openHere(WebKitURIRequest *request); // what is meant for another window
     void openLater(WebKitURIRequest *request);
     [[nodiscard]] bool isByTapped(WebKitNavigationAction *action) const;
-    [[nodiscard]] bool staysInPage(const std::string &next) const;
+    [[nodiscard]] bool staysInPage(WebKitURIRequest *request) const;
     [[nodiscard]] bool isNamedSong(const std::string &address) const;
     // Else the player hears of it.
     bool mayTake(const std::string &song);

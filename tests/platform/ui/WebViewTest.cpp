@@ -452,9 +452,9 @@ TEST_F(WebViews, WhatAScriptOpensOnAnotherSiteIsAskedForOnceAndComesWhenNothingE
 TEST_F(WebViews, EachSongArrivesThatAScriptOpensInTheSameWindow) {
     server.answer("/late", {.silent = true}); // as a host that is down
     server.answer("/song", song("Morning.mp3"));
-    page("/", "<script>const next = ['late', 'song', 'song']</script>"
-              "<button style='width:300px;height:60px' onclick=\"window.open('" +
-                  elsewhere("") + "' + next.shift(), 'songs')\">song</button>");
+    page("/", "<script>const next = ['late', 'song', 'song']; history.replaceState({}, '', 'songs')</script>"
+              "<a href='#' style='display:block;height:60px' onclick=\"window.open('" +
+                  elsewhere("") + "' + next.shift(), 'songs')\">song</a>");
     load("/");
     hand.tap({60, 80});
     ASSERT_TRUE(until([&] { return hasAsked("/late"); }));
