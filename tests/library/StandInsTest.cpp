@@ -1,6 +1,9 @@
 #include "SynchronizedLibrary.h"
 #include "library/database/Loans.h"
 
+#include <QCryptographicHash>
+#include <filesystem>
+
 namespace {
 
 // What the user has made of his songs, while their files come and go: followed while the program runs, or
@@ -335,15 +338,8 @@ TEST_P(StandIns, AreTheSameSongsOfASetThatWasRippedAnew) {
     rip("Allegro", "New/CD %1/Allegro.mp3", .5);
     rip("Adagio", "Old/CD %1/Adagio.mp3", 0);
     rip("Adagio", "New/%1-1.mp3", 0);
-    writeSong(at("Old/First.mp3"), {"Song", "Anna", "First", "old", 1});
-    writeSong(at("Remaster/Song.mp3"), {"Song", "Anna", "First (Remastered 2011)", "remaster", 1});
-    writeSong(at("Bought/Song.mp3"), {"Song", "Anna", "First", "bought", 1});
-    lengthen("Old/First.mp3", 36);
-    lengthen("Remaster/Song.mp3", 37.5);
-    lengthen("Bought/Song.mp3", 36.5);
     start();
-    give("Old/First.mp3", {"Mine"});
-    Things expected = {{"Remaster/Song.mp3", {}}, {"Bought/Song.mp3", {"Mine"}}};
+    Things expected;
     for (const int disc : {0, 1, 2}) {
         for (const QString name : {"Old/CD %1/Allegro.mp3", "Old/CD %1/Adagio.mp3"})
             give(name.arg(disc), {lists[disc]});
@@ -351,6 +347,47 @@ TEST_P(StandIns, AreTheSameSongsOfASetThatWasRippedAnew) {
             expected[name.arg(disc)] = {lists[disc]};
     }
     expectAfter([&] { return QDir(at("Old")).removeRecursively(); }, expected);
+}
+
+TEST_P(StandIns, MayBeCutALittleOtherwiseThoughThereAreMoreVersions) {
+    const auto write = [&](const QString &name, const QString &title, const QString &album, double seconds) {
+        writeSong(at(name), {title, "Anna", album, name, 1});
+        lengthen(name, seconds);
+    };
+    write("Old/1.mp3", "Song", "First", 36);
+    write("Remaster/Song.mp3", "Song", "First (Remastered 2011)", 39);
+    write("Deluxe/Song.mp3", "Song", "First (Deluxe Edition)", 36.5);
+    write("Old/2.mp3", "Other", "Second", 36);
+    write("Older/Other.mp3", "Other", "Second", 39);
+    write("Bought/Other.mp3", "Other", "Second", 36.5);
+    start();
+    expectAfter([&] { return QDir(at("Older")).removeRecursively(); }, {{"Older/Other.mp3", {"no song"}}});
+    for (const QString name : {"Old/1.mp3", "Old/2.mp3"})
+        give(name, {"Mine"});
+    expectAfter([&] { return QDir(at("Old")).removeRecursively(); },
+                {{"Remaster/Song.mp3", {}}, {"Deluxe/Song.mp3", {"Mine"}}, {"Bought/Other.mp3", {"Mine"}}});
+}
+
+TEST_P(StandIns, AreOfTheSameKindWhereTwoAreWrittenAnewBesideEachOther) {
+    const auto encode = [&](const QByteArray &encoding) {
+        constexpr int Digest = 26;
+        const QByteArray sound = QCryptographicHash::hash(encoding, QCryptographicHash::Md5);
+        writeFile(at(away("Song.flac")), testSound("flac-mono.flac").replace(Digest, sound.size(), sound));
+        writeSong(at(away("Song.mp3")), {"", "", "", encoding});
+        lengthen(away("Song.mp3"), 1.873);
+        for (const QString name : {"Song.flac", "Song.mp3"}) // as programs save
+            std::filesystem::rename(at(away(name)).toStdString(), at(name).toStdString());
+        return true;
+    };
+    encode("quiet");
+    start();
+    const Things own = {{"Song.flac", {"Mine"}}, {"Song.mp3", {"Yours"}}};
+    for (const auto &[name, things] : own.asKeyValueRange())
+        give(name, things);
+    const int former = songAt("Song.mp3")->songId();
+    expectAfter([&] { return encode("louder"); }, own);
+    EXPECT_TRUE(comesTrue([&] { return songAt("Song.mp3")->songId() != former; }));
+    expectAfter([] { return true; }, own);
 }
 
 // A heart that waits for its song is better than one on a song that nobody has chosen.
@@ -362,6 +399,7 @@ TEST_P(StandIns, AreNeverGuessed) {
     Things all;
     for (const TaggedSong &song : {TaggedSong{"Song", "Anna", "First (Instrumentals)", "without voice", 1},
                                    {"Song (Live)", "Anna", "First", "on stage", 1},
+                                   {"Song (Livemitschnitt, Bonus)", "Anna", "First", "abroad", 1},
                                    {"Song (feat. Ben) - Live", "Anna", "First", "on stage with a guest", 1},
                                    {"Song", "Anna", "First (Acoustic Edition)", "with a guitar", 1},
                                    {"Song", "Berta", "First", "by another singer", 1},

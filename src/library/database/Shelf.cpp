@@ -62,6 +62,16 @@ std::optional<SongTrace> traceOf(Statement &songs, int song) {
     return trace;
 }
 
+// They are all in one folder, or each in its own beside the others.
+bool areDiscsOfASet(const SongTrace &one, const SongTrace &another, const SongTrace &third) {
+    QSet<QString> folders, sets;
+    for (const SongTrace *song : {&one, &another, &third}) {
+        folders.insert(song->folder);
+        sets.insert(QFileInfo(song->folder).path() + u'/' + song->album);
+    }
+    return sets.size() == 1 && folders.size() != 2;
+}
+
 bool isAny(Statement &songs, const std::function<bool(const SongTrace &)> &isMeant) {
     bool isThere = false;
     while (!isThere && songs.step())
@@ -639,9 +649,9 @@ std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
         const bool isAsLong = missing.isExactlyAsLongAs(other);
         if (!missing.hasNumberOf(other))
             return isAsLong || !missing.hasNumberOf(*best);
-        // Each disc of a set has that number again. There it is what has come since, or has the nearest path.
-        return !isAsLong && !best->isExactlyAsLongAs(other) && best->id <= missing.newestSong &&
-               missing.nearnessTo(*best) <= missing.nearnessTo(other);
+        // Each disc of a set has that number again.
+        return !isAsLong && !best->isExactlyAsLongAs(other) && areDiscsOfASet(missing, *best, other) &&
+               missing.nearnessTo(*best) <= missing.nearnessTo(other) && hasFile(other.id);
     };
     const bool isKnown = best && (most > SongTrace::Names || family.contains(best->id) ||
                                   !isAny(namesakes_.bind(missing.title), isThird));

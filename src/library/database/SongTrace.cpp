@@ -29,7 +29,7 @@ bool isEqual(const QString &one, const QString &other) {
 // Guests and new editions don't make it another song, as "(Live)" and "(Instrumental Edition)" do.
 bool areSameNames(QString one, QString other) {
     static const QRegularExpression additions(
-        R"(\s+(?!.[^([]*\b(live|instrumentals?|acoustic|karaoke)\b))"
+        R"(\s+(?!.[^([]*\b(live(?!r)|instrumental|acoustic|karaoke)))"
         R"(([-([][^-([/;]*(remaster|edition|deluxe|bonus|album version|explicit)|[([]with\b|)"
         R"([([]?(feat|ft)\b)[^([]*(?=\s[([]|$))",
         QRegularExpression::CaseInsensitiveOption);
@@ -114,7 +114,8 @@ int SongTrace::nearnessTo(const SongTrace &other) const {
     return (node != 0 && node == other.node && modified == other.modified ? VeryFile : 0) +
            (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
            (isExactlyAsLongAs(other) ? Length : 0) + isEqual(title, other.title) +
-           isEqual(album, other.album) + static_cast<int>(end.first - path.crbegin());
+           isEqual(pathExtension(name), pathExtension(other.name)) + isEqual(album, other.album) +
+           static_cast<int>(end.first - path.crbegin());
 }
 
 SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
