@@ -677,9 +677,9 @@ TEST_P(StandIns, AreNoOtherSongsOfTheSameName) {
     write("CD 2/Live.mp3", {"Song", "Anna"}, 36);
     write("CD 1/Track 02.mp3", {"Other", "Anna", "First"}, 30);
     write("New/Track 02.mp3", {}, 30); // encoded anew
-    write("CD 1/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 40);
-    write("CD 2/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 41);
-    write("CD 3/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 46);
+    write("CD 1/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 36);
+    write("CD 2/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 37);
+    write("CD 3/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 40);
     start();
     for (const QString name :
          {"CD 1/Track 01.mp3", "CD 1/Studio.mp3", "CD 1/Track 02.mp3", "CD 1/Allegro.mp3"})
