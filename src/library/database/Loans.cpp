@@ -11,12 +11,11 @@ const QByteArray TheirRecords =
     " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added"
     " FROM shelved_songinfo WHERE id IN missing) AS theirs ";
 
-// Those who stand for the song ?1, one after the other.
-QByteArray standIns(const QByteArray &first, const QByteArray &where) {
+// Who stands for the song ?1, be it by way of others.
+QByteArray standIn(const QByteArray &first) {
     return "WITH RECURSIVE place(song) AS (SELECT song FROM " + first +
            " WHERE id = ?1 UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
-           " SELECT song FROM place WHERE song IN (SELECT id FROM " +
-           where + ')';
+           " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)";
 }
 
 } // namespace
@@ -57,8 +56,8 @@ Loans::Loans(ListDbOperator &database)
                " songinfo.persistent_id) FROM stand_in AS own," +
                TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
            "DELETE FROM stand_in WHERE id = ?1"})),
-      standIn_(database, standIns("loan", "songinfo")),
-      nextStandIn_(database, standIns("heir", "songinfo")),
+      standIn_(database, standIn("loan")),
+      nextStandIn_(database, standIn("heir")),
       missingStandIns_(database, "WITH RECURSIVE place(song) AS (VALUES(?1) UNION SELECT loan.song"
                                  " FROM loan JOIN place ON loan.id = place.song AND likeness >= ?2)"
                                  " SELECT song FROM place WHERE song IN (SELECT id FROM shelved_file)"
@@ -152,7 +151,7 @@ QList<int> Loans::onlineSongsOf(int standIn) {
 }
 
 int Loans::shownAs(const Database &database, int missing) {
-    static const QByteArray one = standIns("loan", "songinfo");
+    static const QByteArray one = standIn("loan");
     return static_cast<int>(database.integer(one, missing).value_or(0));
 }
 
