@@ -144,6 +144,28 @@ TEST_P(StandIns, ShowWhatWasChosenLast) {
     EXPECT_EQ(effectOf("Other/Song.mp3"), QString()); // nor those from before
 }
 
+TEST_P(StandIns, ShowWhatTheLastOneHadThoughItWasThereBefore) {
+    const auto expectAfterSaving = [&](const QString &encoding, const QString &effect) {
+        const int former = songAt("1.mp3")->songId();
+        expectAfter(
+            [&] {
+                writeSong(at("1.mp3"), {"Song", "Anna", "First", encoding});
+                return true;
+            },
+            {{"1.mp3", {"effect", "picture"}}});
+        EXPECT_TRUE(comesTrue([&] {
+            return songAt("1.mp3")->songId() != former && effectOf("1.mp3") == effect;
+        })) << encoding.toStdString();
+    };
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "quiet"});
+    start();
+    choose("1.mp3", "first");
+    expectAfterSaving("louder", "first");
+    choose("1.mp3", "second");
+    expectAfterSaving("quiet", "first");
+    expectAfterSaving("loudest", "first");
+}
+
 // Though each of the two stood for the other once.
 TEST_P(StandIns, AreFirstOfAllThoseAtWhosePlaceTheyWereWritten) {
     const auto encode = [&](const QString &name, const QString &encoding) {
@@ -169,6 +191,37 @@ TEST_P(StandIns, AreFirstOfAllThoseAtWhosePlaceTheyWereWritten) {
     expectAfter([&] { return QFile::remove(at("2.mp3")); }, {{"1.mp3", all}});
     EXPECT_EQ(effectOf("1.mp3"), "1.mp3");
     EXPECT_EQ(pictureOf("1.mp3"), "1.mp3");
+}
+
+TEST_P(StandIns, GiveBackWhatAnOlderVersionGaveToTheOtherOfTwo) {
+    const Things own = {{"1.mp3", {"Mine"}}, {"2.mp3", {"Yours"}}};
+    const auto encode = [&](const QString &encoding) {
+        for (const QString &name : own.keys())
+            writeSong(at(name), {"Song", "Anna", "First", name + encoding, 1});
+        return true;
+    };
+    const auto ids = [&] { return std::pair(songAt("1.mp3")->songId(), songAt("2.mp3")->songId()); };
+    encode("quiet");
+    start();
+    for (const auto &[name, things] : own.asKeyValueRange())
+        give(name, things);
+    const auto [first, second] = ids();
+    expectAfter([&] { return encode("louder"); }, own);
+    EXPECT_TRUE(comesTrue([&] { return ids().first != first && ids().second != second; }));
+    expectAfter([] { return true; }, own);
+    const auto [firstNow, secondNow] = ids();
+    end();
+    manager.closeIdleConnections();
+    {
+        library::Database database(home.path("Library/ORVAN/ratb"));
+        database.run("UPDATE heir SET song = ?, likeness = ? WHERE id = ?", second,
+                     library::shelf::Judged + library::SongTrace::Names, first);
+        database.run("UPDATE heir SET song = ? WHERE id = ?", firstNow, second);
+        database.run("UPDATE songinlist SET songid = ? WHERE songid = ?", firstNow, secondNow);
+        database.run("DELETE FROM stand_in WHERE id = ?", secondNow);
+        database.execute("PRAGMA application_id = 1; CREATE TABLE other(id); DROP TABLE other");
+    }
+    expectAfter([] { return true; }, own);
 }
 
 TEST_P(StandIns, TakeOffNoEffectThatWasNeverSeenOnThem) {
@@ -327,32 +380,66 @@ TEST_P(StandIns, AreThePartOfABookThatHasItsNumberAndLength) {
 // On each disc they begin anew, and are called alike.
 TEST_P(StandIns, AreTheSameSongsOfASetThatWasRippedAnew) {
     const QStringList lists = {"Mine", "Yours", "Ours"};
-    const auto rip = [&](const QString &title, const QString &path, double cutLater) {
+    const auto rip = [&](const TaggedSong &song, const QString &path, double seconds) {
         for (const int disc : {0, 1, 2}) {
             const QString name = path.arg(disc);
-            writeSong(at(name), {title, "Trio", "Sonatas", name, 1});
-            lengthen(name, 36 + 1.3 * disc + cutLater);
+            writeSong(at(name), {song.title, "Trio", "Sonatas", name, song.track});
+            lengthen(name, seconds + 1.3 * disc);
         }
     };
-    rip("Allegro", "Old/CD %1/Allegro.mp3", 0);
-    rip("Allegro", "New/CD %1/Allegro.mp3", .5);
-    rip("Adagio", "Old/CD %1/Adagio.mp3", 0);
-    rip("Adagio", "New/%1-1.mp3", 0);
+    const TaggedSong allegro{.title = "Allegro", .track = 1}, adagio{.title = "Adagio", .track = 2};
+    rip(allegro, "Old/CD %1/Allegro.mp3", 36);
+    rip(allegro, "New/CD %1/Allegro.mp3", 36.5);
+    rip(adagio, "Old/CD %1/Adagio.mp3", 20);
+    rip(adagio, "New/%1-2.mp3", 20);
     start();
     Things expected;
     for (const int disc : {0, 1, 2}) {
         for (const QString name : {"Old/CD %1/Allegro.mp3", "Old/CD %1/Adagio.mp3"})
             give(name.arg(disc), {lists[disc]});
-        for (const QString name : {"New/CD %1/Allegro.mp3", "New/%1-1.mp3"})
+        for (const QString name : {"New/CD %1/Allegro.mp3", "New/%1-2.mp3"})
             expected[name.arg(disc)] = {lists[disc]};
     }
     expectAfter([&] { return QDir(at("Old")).removeRecursively(); }, expected);
+}
+
+// Some of them are as long as others.
+TEST_P(StandIns, AreThePartsOfABookThatWasConverted) {
+    const QStringList lists = {"Mine", "Yours", "Ours"};
+    const auto write = [&](const QString &path) {
+        for (const int disc : {0, 1, 2})
+            for (const unsigned part : {1, 2, 3, 4}) {
+                const QString name = path.arg(disc).arg(part);
+                writeSong(at(name), {"Emma", "Jane", "Emma", name, part});
+                lengthen(name, 5 + (2 * disc + 3 * part) % 7);
+            }
+        return true;
+    };
+    write("Old/CD %1/%2.mp3");
+    start();
+    Things expected;
+    for (const int disc : {0, 1, 2}) {
+        give(QString("Old/CD %1/2.mp3").arg(disc), {lists[disc]});
+        expected[QString("New/%1-2.mp3").arg(disc)] = {lists[disc]};
+    }
+    expectAfter([&] { return write("New/%1-%2.mp3") && QDir(at("Old")).removeRecursively(); }, expected);
+
+    // A disc that is deleted leaves nothing on the others.
+    expected["New/0-2.mp3"] = {"no song"};
+    const auto deleteDisc = [&] {
+        return std::ranges::all_of(QDir(at("New")).entryList({"0-*"}),
+                                   [&](const QString &part) { return QFile::remove(at("New/" + part)); });
+    };
+    expectAfter(deleteDisc, expected);
 }
 
 TEST_P(StandIns, MayBeCutALittleOtherwiseThoughThereAreMoreVersions) {
     const auto write = [&](const QString &name, const QString &title, const QString &album, double seconds) {
         writeSong(at(name), {title, "Anna", album, name, 1});
         lengthen(name, seconds);
+        const QString next = name.chopped(4) + " and next.mp3";
+        writeSong(at(next), {title + " and next", "Anna", album, next, 2});
+        lengthen(next, 2 * seconds - 50);
     };
     write("Old/1.mp3", "Song", "First", 36);
     write("Remaster/Song.mp3", "Song", "First (Remastered 2011)", 39);
@@ -388,6 +475,24 @@ TEST_P(StandIns, AreOfTheSameKindWhereTwoAreWrittenAnewBesideEachOther) {
     expectAfter([&] { return encode("louder"); }, own);
     EXPECT_TRUE(comesTrue([&] { return songAt("Song.mp3")->songId() != former; }));
     expectAfter([] { return true; }, own);
+}
+
+TEST_P(StandIns, StayWhateverOtherKindOfFileIsMadeBesideThem) {
+    writeFile(at("Song.wav"), testSound("music-44100-stereo.wav"));
+    writeSong(at("Song.mp3"), {"", "", "", "its sound"});
+    lengthen("Song.mp3", 2);
+    start();
+    give("Song.wav", {"Mine", "effect"});
+    expectAfter([&] { return QFile::remove(at("Song.wav")); }, {{"Song.mp3", {"Mine", "effect"}}});
+    const Things expected = {{"Song.mp3", {"Mine", "effect"}}, {"Song.flac", {}}};
+    expectAfter(
+        [&] {
+            writeFile(at("Song.flac"), testSound("flac-8.flac"));
+            return true;
+        },
+        expected);
+    restart(); // who finds a stand-in does so a moment later
+    expectAfter([] { return true; }, expected);
 }
 
 // A heart that waits for its song is better than one on a song that nobody has chosen.
@@ -677,9 +782,10 @@ TEST_P(StandIns, AreNoOtherSongsOfTheSameName) {
     write("CD 2/Live.mp3", {"Song", "Anna"}, 36);
     write("CD 1/Track 02.mp3", {"Other", "Anna", "First"}, 30);
     write("New/Track 02.mp3", {}, 30); // encoded anew
-    write("CD 1/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 36);
-    write("CD 2/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 37);
-    write("CD 3/Allegro.mp3", {"Allegro", "Trio", "Sonatas", {}, 1}, 40);
+    for (const auto &[disc, seconds] : {std::pair("CD 1", 36), {"CD 2", 37}, {"CD 3", 40}}) {
+        write(disc + QString("/Allegro.mp3"), {"Allegro", "Trio", "Sonatas", {}, 1}, seconds);
+        write(disc + QString("/Adagio.mp3"), {"Adagio", "Trio", "Sonatas", {}, 2}, 3 * seconds - 70);
+    }
     start();
     for (const QString name :
          {"CD 1/Track 01.mp3", "CD 1/Studio.mp3", "CD 1/Track 02.mp3", "CD 1/Allegro.mp3"})

@@ -130,7 +130,7 @@ SongTrace::Evidence Loans::evidenceFor(int missing) {
         return SongTrace::None;
     // What an older version has found, and nobody doubts, stood in its place or sounded the same.
     const auto evidence = evidence_.bind(missing).first().value_or(0);
-    return evidence < SongTrace::None ? SongTrace::Sound : static_cast<SongTrace::Evidence>(evidence);
+    return evidence < SongTrace::None ? SongTrace::Place : static_cast<SongTrace::Evidence>(evidence);
 }
 
 QSet<int> Loans::family(int song) {

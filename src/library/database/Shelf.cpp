@@ -62,16 +62,6 @@ std::optional<SongTrace> traceOf(Statement &songs, int song) {
     return trace;
 }
 
-// They are all in one folder, or each in its own beside the others.
-bool areDiscsOfASet(const SongTrace &one, const SongTrace &another, const SongTrace &third) {
-    QSet<QString> folders, sets;
-    for (const SongTrace *song : {&one, &another, &third}) {
-        folders.insert(song->folder);
-        sets.insert(QFileInfo(song->folder).path() + u'/' + song->album);
-    }
-    return sets.size() == 1 && folders.size() != 2;
-}
-
 bool isAny(Statement &songs, const std::function<bool(const SongTrace &)> &isMeant) {
     bool isThere = false;
     while (!isThere && songs.step())
@@ -85,6 +75,7 @@ bool isAny(Statement &songs, const std::function<bool(const SongTrace &)> &isMea
 Shelf::Shelf(ListDbOperator &database)
     : database_(database),
       loans_(database),
+      editions_(database),
       put_(statements(database,
                       {// What comes after this one has come since.
                        QByteArray("UPDATE songinfo SET newestsong = ") + ListDbOperator::NewestSong +
@@ -600,9 +591,12 @@ void Shelf::giveBack(std::span<const Place> songs) {
 }
 
 void Shelf::findStandIns() {
+    editions_.forget();
     // Those for whom a missing song stood come last: they stay with it if it has found another.
     std::vector<int> lately;
-    Statement rows(database_, "SELECT id FROM shelved_lately ORDER BY id IN (SELECT id FROM loan) LIMIT 500");
+    Statement rows(database_, "SELECT id FROM shelved_lately ORDER BY id IN"
+                              " (SELECT loan.id FROM loan JOIN shelved_file ON song = shelved_file.id)"
+                              " LIMIT 500");
     while (rows.step())
         lately.push_back(rows.integer(0));
     for (const int id : lately) {
@@ -613,7 +607,8 @@ void Shelf::findStandIns() {
         loans_.doubt(id);
         int standIn = loans_.standInFor(id);
         // Who stands for it stays until another tells more.
-        if (const auto [file, evidence] = fileFor(*missing); evidence > loans_.evidenceFor(id))
+        if (const auto [file, evidence] = fileFor(*missing);
+            file != standIn && evidence > loans_.evidenceFor(id))
             loans_.lend(id, standIn = file, evidence);
         if (standIn != 0) {
             keepChoices(id, standIn, true);
@@ -626,36 +621,51 @@ void Shelf::findStandIns() {
 }
 
 std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
-    const QSet<int> family = loans_.family(missing.id);
+    QSet<int> family = loans_.family(missing.id);
     std::optional<SongTrace> best;
-    auto most = SongTrace::None;
+    std::tuple most(SongTrace::None, 0, 0); // then by its album, and by all else
+    bool hasTwin = false;                   // beside it
     likeInLibrary_.bind(missing.title, missing.stretch.duration, missing.sound,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id, missing.size);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
         const auto evidence = std::max(missing.evidenceFor(file),
                                        family.contains(file.id) ? SongTrace::Names : SongTrace::None);
-        if (evidence == SongTrace::None || evidence < most || !hasFile(file.id) ||
-            (evidence == most && missing.nearnessTo(file) <= missing.nearnessTo(*best)))
+        const std::tuple likeness(evidence,
+                                  evidence == SongTrace::Names ? editions_.likeness(missing, file) : 0,
+                                  missing.nearnessTo(file));
+        if (evidence == SongTrace::None || likeness < most || !hasFile(file.id))
             continue;
-        best = file;
-        most = evidence;
+        hasTwin = likeness == most && (hasTwin || file.folder == best->folder);
+        if (likeness > most) {
+            best = file;
+            most = likeness;
+        }
     }
-    // Others may be called so, too, be they missing: its number tells it only from those that aren't as long.
-    const auto isThird = [&](const SongTrace &other) {
-        if (other.id == best->id || family.contains(other.id) || !missing.isCalledLike(other) ||
-            missing.soundsLike(other) || best->soundsLike(other))
+    const auto evidence = std::get<0>(most);
+    if (evidence != SongTrace::Names || family.contains(best->id))
+        return {best ? best->id : 0, evidence};
+
+    // Others may be called so, too, be they missing. The album tells them apart, but for discs that lie in
+    // one folder, or did so: two of them may have such a song with that number.
+    const bool isOnAlbum = std::get<1>(most) > 0;
+    family += loans_.family(best->id);
+    const auto mayBeIt = [&](const SongTrace &other) {
+        if (family.contains(other.id) || !missing.isCalledLike(other) || missing.soundsLike(other) ||
+            best->soundsLike(other))
             return false;
-        const bool isAsLong = missing.isExactlyAsLongAs(other);
+        if (!isOnAlbum)
+            return true;
         if (!missing.hasNumberOf(other))
-            return isAsLong || !missing.hasNumberOf(*best);
-        // Each disc of a set has that number again.
-        return !isAsLong && !best->isExactlyAsLongAs(other) && areDiscsOfASet(missing, *best, other) &&
-               missing.nearnessTo(*best) <= missing.nearnessTo(other) && hasFile(other.id);
+            return false;
+        return (hasTwin && other.folder == best->folder && !other.isExactlyAsLongAs(*best)) ||
+               (other.folder == missing.folder && !other.isExactlyAsLongAs(missing) &&
+                other.isAboutAsLongAs(*best) && !hasFile(other.id) &&
+                std::tuple(evidence, editions_.likeness(other, *best), other.nearnessTo(*best)) >= most);
     };
-    const bool isKnown = best && (most > SongTrace::Names || family.contains(best->id) ||
-                                  !isAny(namesakes_.bind(missing.title), isThird));
-    return isKnown ? std::pair(best->id, most) : std::pair(0, SongTrace::None);
+    const bool isKnown = (isOnAlbum || missing.isExactlyAsLongAs(*best) || !missing.isOnlyCounted()) &&
+                         !isAny(namesakes_.bind(missing.title), mayBeIt);
+    return isKnown ? std::pair(best->id, evidence) : std::pair(0, SongTrace::None);
 }
 
 // Null when it is streamed, or another file may have taken its place.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "library/database/Editions.h"
 #include "library/database/Loans.h"
 #include "library/database/ShelfTables.h"
 #include "library/database/SongTrace.h"
@@ -15,13 +16,13 @@
 //
 // It has moved when a new file has its very sound, which neither its name nor its tags change: the song goes
 // on under its id. Until then, another file may stand for it (Loans.h):
-// - one that was written at its place, and has its length or its title, unless that is a "Track 1",
-// - or else another with the same sound,
+// - one that was written over its own, and has its length or its title, unless that is a "Track 1",
+// - or else such a one of another kind beside it, or any with the same sound,
 // - or else one with its title, singer and album, as far as they are known, that is as long.
-// Where other songs of its album are called so, too, as the parts of a book are, the file needs the song's
-// number as well, and none of the others may be as long. Who has stood for it does so again, unless another
-// has come that stands further up in this list. In all other cases the song waits: that is better than a
-// heart on one that the user never chose. Who changes this counts `Rules` on (ShelfTables.cpp).
+// Where others are called so, too, as the parts of a book are, that one needs the song's number as well, on
+// an album that is as long at its other numbers (Editions.h). Who has stood for it does so again, unless
+// another has come that stands further up in this list. In all other cases the song waits: that is better
+// than a heart on one that the user never chose. Who changes this counts `Rules` on (ShelfTables.cpp).
 //
 // What the user deletes waits here, too: its file may come back from the trash, or still be there in another
 // music folder. But nothing stands for it where it was deleted.
@@ -118,6 +119,7 @@ private:
 
     ListDbOperator &database_;
     Loans loans_;
+    Editions editions_;
 
     std::vector<Statement> put_; // each with the song
     Statement markDeleted_;

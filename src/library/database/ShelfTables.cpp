@@ -12,7 +12,7 @@ namespace {
 
 // By which another stands for a missing song (Shelf.h). A library has their number in its header: where it is
 // another one, all that wait look again.
-constexpr int Rules = 2;
+constexpr int Rules = 3;
 
 QSet<QString> tablesAndIndexes(const Database &database) {
     QSet<QString> names;
@@ -118,11 +118,14 @@ void makeTables(Database &database) {
         makeHeirs(database, former.contains(QStringLiteral("loan")));
     if (database.integer("PRAGMA application_id") != Rules)
         database.execute("INSERT OR IGNORE INTO shelved_lately SELECT id, 0 FROM shelved_file;"
-                         // What the first rules found in a song's place may have stood in another's.
+                         // The first rules may have found it in the place of another alone.
                          "UPDATE heir SET likeness = " +
                          QByteArray::number(shelf::Judged + SongTrace::Sound) +
                          " WHERE likeness = " + QByteArray::number(shelf::Judged + SongTrace::Place) +
-                         ";PRAGMA application_id = " + QByteArray::number(Rules));
+                         " AND (SELECT min(former.id <> heir.id) FROM songinfo AS own"
+                         " JOIN shelved_songinfo AS former USING(folderid, url) WHERE own.id = song);"
+                         "PRAGMA application_id = " +
+                         QByteArray::number(Rules));
     database.execute(statementsForNewColumns(database));
     database.execute("INSERT OR IGNORE INTO shelved_lately SELECT id, 0 FROM loan WHERE " + shelf::IsGuessed);
 }

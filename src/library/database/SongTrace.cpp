@@ -106,15 +106,13 @@ bool SongTrace::soundsLike(const SongTrace &other) const {
 int SongTrace::nearnessTo(const SongTrace &other) const {
     constexpr int VeryFile = 1000;
     constexpr int Download = 100; // named after the online song
-    constexpr int Length = 50;
     // A whole tree of folders may have moved: its paths still end alike.
     const QStringList path = (folder + u'/' + fileNameWithNoExtension(name)).split(u'/');
     const QStringList otherPath = (other.folder + u'/' + fileNameWithNoExtension(other.name)).split(u'/');
     const auto end = std::mismatch(path.crbegin(), path.crend(), otherPath.crbegin(), otherPath.crend());
     return (node != 0 && node == other.node && modified == other.modified ? VeryFile : 0) +
            (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
-           (isExactlyAsLongAs(other) ? Length : 0) + isEqual(title, other.title) +
-           isEqual(pathExtension(name), pathExtension(other.name)) + isEqual(album, other.album) +
+           isEqual(title, other.title) + isSameKindAs(other) + isEqual(album, other.album) +
            static_cast<int>(end.first - path.crbegin());
 }
 
@@ -125,13 +123,13 @@ SongTrace::Evidence SongTrace::evidenceFor(const SongTrace &file) const {
         return Moved; // it was met before the song was missed
     const bool isAsLong = isExactlyAsLongAs(file);
     if (isReplacedBy(file) && (isAsLong || (hasTitleOf(file) && !isOnlyCounted())))
-        return file.id > newestSong ? Place : Sound; // that one was beside it before
+        return isSameKindAs(file) ? Place : Sound; // another kind of file may stand beside it
     if (soundsLike(file) || isStateOf(file))
         return Sound;
     // What isn't known speaks against nobody. Where it was bought again, it may be cut a little otherwise.
     const bool mayBeCalledSo =
         hasTitleOf(file) && (album.isEmpty() || file.album.isEmpty() || isCalledLike(file));
-    const bool isCutAnew = hasNamesOf(file) && areEquallyLong(stretch.duration, file.stretch.duration);
+    const bool isCutAnew = hasNamesOf(file) && isAboutAsLongAs(file);
     return (mayBeCalledSo && isAsLong) || isCutAnew ? Names : None;
 }
 
@@ -146,7 +144,11 @@ bool SongTrace::isStateOf(const SongTrace &file) const {
 bool SongTrace::isExactlyAsLongAs(const SongTrace &other) const {
     constexpr int SomeFrames = 200;
     return length != 0 && other.length != 0 ? std::abs(length - other.length) <= SomeFrames
-                                            : areEquallyLong(stretch.duration, other.stretch.duration);
+                                            : isAboutAsLongAs(other);
+}
+
+bool SongTrace::isAboutAsLongAs(const SongTrace &other) const {
+    return areEquallyLong(stretch.duration, other.stretch.duration);
 }
 
 bool SongTrace::hasTitleOf(const SongTrace &other) const {
@@ -158,8 +160,8 @@ bool SongTrace::isCalledLike(const SongTrace &other) const {
 }
 
 bool SongTrace::hasNamesOf(const SongTrace &other) const {
-    return !artist.isEmpty() && !other.artist.isEmpty() && !album.isEmpty() && !isOnlyCounted() &&
-           track == other.track && isCalledLike(other);
+    return !artist.isEmpty() && !other.artist.isEmpty() && !album.isEmpty() && track == other.track &&
+           isCalledLike(other);
 }
 
 // Where there is none, their files have it in their names.
@@ -183,7 +185,11 @@ bool SongTrace::isOnlyCounted() const {
 // By a file that was written over its own, or beside it as another kind of file.
 bool SongTrace::isReplacedBy(const SongTrace &file) const {
     return folder == file.folder && hasFileNameOf(file) && stretch.isSameAs(file.stretch) &&
-           (file.id > newestSong || !isEqual(pathExtension(name), pathExtension(file.name)));
+           (file.id > newestSong || !isSameKindAs(file));
+}
+
+bool SongTrace::isSameKindAs(const SongTrace &other) const {
+    return isEqual(pathExtension(name), pathExtension(other.name));
 }
 
 } // namespace library

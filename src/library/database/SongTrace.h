@@ -35,7 +35,9 @@ struct SongTrace {
     // As the parts of a book and the discs of a set may be.
     [[nodiscard]] bool isCalledLike(const SongTrace &other) const;
     [[nodiscard]] bool hasNumberOf(const SongTrace &other) const;
+    [[nodiscard]] bool isOnlyCounted() const;
     [[nodiscard]] bool isExactlyAsLongAs(const SongTrace &other) const;
+    [[nodiscard]] bool isAboutAsLongAs(const SongTrace &other) const;
 
     int id;
     QString folder; // where it really stands, also when Documents leads elsewhere now
@@ -58,9 +60,9 @@ private:
     [[nodiscard]] bool isStateOf(const SongTrace &file) const;
     [[nodiscard]] bool hasTitleOf(const SongTrace &other) const;
     [[nodiscard]] bool hasNamesOf(const SongTrace &other) const;
-    [[nodiscard]] bool isOnlyCounted() const;
     [[nodiscard]] bool hasFileNameOf(const SongTrace &other) const;
     [[nodiscard]] bool isReplacedBy(const SongTrace &file) const;
+    [[nodiscard]] bool isSameKindAs(const SongTrace &other) const;
 };
 
 } // namespace library
