@@ -433,6 +433,51 @@ TEST_P(StandIns, AreThePartsOfABookThatWasConverted) {
     expectAfter(deleteDisc, expected);
 }
 
+// All songs of an album are called alike here.
+TEST_P(StandIns, AreFoundByTheOthersOfTheirAlbum) {
+    const auto write = [&](const QString &album, const QString &path, double seconds, unsigned track,
+                           const QString &singer = "Jane") {
+        const QString name = album + '/' + path;
+        writeSong(at(name), {album, singer, album, name, track});
+        lengthen(name, seconds);
+    };
+    const auto writeAll = [&](bool isNew) {
+        const double cutLater = isNew ? .6 : 0;
+        for (const unsigned track : {1, 2, 3, 4}) {
+            const double seconds = 16 + 5 * track;
+            const QString name = (isNew ? "New/%1.mp3" : "Old/%1.mp3");
+            write("Once without numbers", name.arg(track), seconds, isNew ? track : 0);
+            write("Passion", name.arg(track), seconds + cutLater, track, track % 3 == 1 ? "Anna" : "Ben");
+            if (!isNew || track < 3)
+                write("Replaced in part",
+                      isNew ? QString("%1.mp3").arg(track) : QString("0%1.mp3").arg(track), seconds, track);
+            for (const int disc : {1, 2}) // each part fits both
+                write("Discs",
+                      (isNew ? QString("CD %1/%2.mp3") : QString("Old/%1%2.mp3")).arg(disc).arg(track),
+                      seconds + .3 * disc + cutLater, track);
+        }
+    };
+    writeAll(false);
+    start();
+    for (const QString name : {"Once without numbers/Old/1.mp3", "Passion/Old/1.mp3",
+                               "Replaced in part/01.mp3", "Discs/Old/11.mp3", "Discs/Old/21.mp3"})
+        give(name, {"Mine"});
+    const auto replace = [&] {
+        writeAll(true);
+        for (const QString old : {"Once without numbers/Old", "Passion/Old", "Discs/Old"})
+            EXPECT_TRUE(QDir(at(old)).removeRecursively());
+        return QFile::remove(at("Replaced in part/01.mp3")) && QFile::remove(at("Replaced in part/02.mp3"));
+    };
+    const Things expected = {{"Once without numbers/New/1.mp3", {"Mine"}},
+                             {"Passion/New/1.mp3", {"Mine"}},
+                             {"Replaced in part/1.mp3", {"Mine"}},
+                             {"Discs/CD 1/1.mp3", {}},
+                             {"Discs/CD 2/1.mp3", {}}};
+    expectAfter(replace, expected);
+    restart(); // who finds a stand-in does so a moment later
+    expectAfter([] { return true; }, expected);
+}
+
 TEST_P(StandIns, MayBeCutALittleOtherwiseThoughThereAreMoreVersions) {
     const auto write = [&](const QString &name, const QString &title, const QString &album, double seconds) {
         writeSong(at(name), {title, "Anna", album, name, 1});
@@ -784,7 +829,7 @@ TEST_P(StandIns, AreNoOtherSongsOfTheSameName) {
     write("New/Track 02.mp3", {}, 30); // encoded anew
     for (const auto &[disc, seconds] : {std::pair("CD 1", 36), {"CD 2", 37}, {"CD 3", 40}}) {
         write(disc + QString("/Allegro.mp3"), {"Allegro", "Trio", "Sonatas", {}, 1}, seconds);
-        write(disc + QString("/Adagio.mp3"), {"Adagio", "Trio", "Sonatas", {}, 2}, 3 * seconds - 70);
+        write(disc + QString("/Adagio.mp3"), {"Adagio", "Trio", "Sonatas", {}, 2}, 2 * seconds - 50);
     }
     start();
     for (const QString name :
