@@ -448,6 +448,9 @@ TEST_P(StandIns, AreFoundByTheOthersOfTheirAlbum) {
             const QString name = (isNew ? "New/%1.mp3" : "Old/%1.mp3");
             write("Once without numbers", name.arg(track), seconds, isNew ? track : 0);
             write("Passion", name.arg(track), seconds + cutLater, track, track % 3 == 1 ? "Anna" : "Ben");
+            if (!isNew)
+                for (const QString encoding : {"%1.mp3", "%1 (320).mp3"})
+                    write("Twice", encoding.arg(track), seconds, track);
             if (!isNew || track < 3)
                 write("Replaced in part",
                       isNew ? QString("%1.mp3").arg(track) : QString("0%1.mp3").arg(track), seconds, track);
@@ -459,17 +462,19 @@ TEST_P(StandIns, AreFoundByTheOthersOfTheirAlbum) {
     };
     writeAll(false);
     start();
-    for (const QString name : {"Once without numbers/Old/1.mp3", "Passion/Old/1.mp3",
+    for (const QString name : {"Once without numbers/Old/1.mp3", "Passion/Old/1.mp3", "Twice/1.mp3",
                                "Replaced in part/01.mp3", "Discs/Old/11.mp3", "Discs/Old/21.mp3"})
         give(name, {"Mine"});
     const auto replace = [&] {
         writeAll(true);
         for (const QString old : {"Once without numbers/Old", "Passion/Old", "Discs/Old"})
             EXPECT_TRUE(QDir(at(old)).removeRecursively());
-        return QFile::remove(at("Replaced in part/01.mp3")) && QFile::remove(at("Replaced in part/02.mp3"));
+        return QFile::remove(at("Twice/1.mp3")) && QFile::remove(at("Replaced in part/01.mp3")) &&
+               QFile::remove(at("Replaced in part/02.mp3"));
     };
     const Things expected = {{"Once without numbers/New/1.mp3", {"Mine"}},
                              {"Passion/New/1.mp3", {"Mine"}},
+                             {"Twice/1 (320).mp3", {"Mine"}},
                              {"Replaced in part/1.mp3", {"Mine"}},
                              {"Discs/CD 1/1.mp3", {}},
                              {"Discs/CD 2/1.mp3", {}}};

@@ -32,8 +32,9 @@ public:
             for (const SongTrace *song : its) {
                 ++songs;
                 for (const auto &[other, theirs] : there.songs_) {
-                    const bool isFound =
-                        std::ranges::any_of(theirs, [&](const auto *one) { return (song->*isAsLong)(*one); });
+                    const bool isFound = std::ranges::any_of(theirs, [&](const SongTrace *one) {
+                        return one->id != song->id && (song->*isAsLong)(*one);
+                    });
                     (other == number ? found : foundAtOthers) += isFound;
                     others += other != number;
                 }
@@ -102,7 +103,7 @@ int Editions::compare(const SongTrace &missing, const SongTrace &file) {
         addToFormer(song);
     }
     for (const SongTrace &song : songsOf(missing).present)
-        if (song.folder != file.folder || hasStayed(song))
+        if (isInPlace || song.folder != file.folder)
             addToFormer(song);
     // Each rip and each shop cuts it a little otherwise. One of the folders may have other discs, too.
     const auto isAsLong = &SongTrace::isAboutAsLongAs;
