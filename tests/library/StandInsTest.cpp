@@ -449,7 +449,7 @@ TEST_P(StandIns, AreFoundByTheOthersOfTheirAlbum) {
             write("Once without numbers", name.arg(track), seconds, isNew ? track : 0);
             write("Passion", name.arg(track), seconds + cutLater, track, track % 3 == 1 ? "Anna" : "Ben");
             if (!isNew)
-                for (const QString encoding : {"%1.mp3", "%1 (320).mp3"})
+                for (const QString encoding : {"%1.mp3", "%1 (320k).mp3"})
                     write("Twice", encoding.arg(track), seconds, track);
             if (!isNew || track < 3)
                 write("Replaced in part",
@@ -474,7 +474,7 @@ TEST_P(StandIns, AreFoundByTheOthersOfTheirAlbum) {
     };
     const Things expected = {{"Once without numbers/New/1.mp3", {"Mine"}},
                              {"Passion/New/1.mp3", {"Mine"}},
-                             {"Twice/1 (320).mp3", {"Mine"}},
+                             {"Twice/1 (320k).mp3", {"Mine"}},
                              {"Replaced in part/1.mp3", {"Mine"}},
                              {"Discs/CD 1/1.mp3", {}},
                              {"Discs/CD 2/1.mp3", {}}};
