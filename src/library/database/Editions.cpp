@@ -83,7 +83,7 @@ const Editions::Songs &Editions::songsOf(const SongTrace &song) {
 
 int Editions::compare(const SongTrace &missing, const SongTrace &file) {
     const bool haveNumbers = missing.track != 0, isInPlace = missing.folder == file.folder,
-               isNew = file.id > missing.newestSong;
+               isNew = file.id > missing.newestSong, mayBeConverted = missing.isExactlyAsLongAs(file);
     Numbered present(haveNumbers), gone(haveNumbers), former(haveNumbers), others(haveNumbers);
     const auto hasStayed = [&](const SongTrace &song) {
         return isInPlace && isNew && song.id <= missing.newestSong;
@@ -91,7 +91,7 @@ int Editions::compare(const SongTrace &missing, const SongTrace &file) {
     const auto addToFormer = [&](const SongTrace &song) {
         if (song.folder == missing.folder)
             former.add(song);
-        if (song.artist == missing.artist)
+        if (mayBeConverted && song.artist == missing.artist)
             others.add(song);
     };
     for (const SongTrace &song : songsOf(file).present)
@@ -110,8 +110,7 @@ int Editions::compare(const SongTrace &missing, const SongTrace &file) {
     const bool isCutAnew =
         present.areIn(gone, isAsLong) ||
         ((!isInPlace || isNew) && (present.areIn(former, isAsLong) || former.areIn(present, isAsLong)));
-    const bool isConverted =
-        missing.isExactlyAsLongAs(file) && present.areIn(others, &SongTrace::isExactlyAsLongAs);
+    const bool isConverted = mayBeConverted && present.areIn(others, &SongTrace::isExactlyAsLongAs);
     return 2 * isConverted + isCutAnew;
 }
 

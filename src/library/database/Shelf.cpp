@@ -631,10 +631,12 @@ std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
         const SongTrace file(likeInLibrary_);
         const auto evidence = std::max(missing.evidenceFor(file),
                                        family.contains(file.id) ? SongTrace::Names : SongTrace::None);
+        if (evidence == SongTrace::None || evidence < std::get<0>(most))
+            continue;
         const std::tuple likeness(evidence,
                                   evidence == SongTrace::Names ? editions_.likeness(missing, file) : 0,
                                   missing.nearnessTo(file));
-        if (evidence == SongTrace::None || likeness < most || !hasFile(file.id))
+        if (likeness < most || !hasFile(file.id))
             continue;
         hasTwin = likeness == most && (hasTwin || file.folder == best->folder);
         if (likeness > most) {
