@@ -72,6 +72,17 @@ TEST_F(Fingers, AreFollowedEachForItself) {
     EXPECT_EQ(menus, 0);
 }
 
+TEST_F(Fingers, EndTheirTouchWhenWhatTheyLieOnIsReplaced) {
+    const auto cell = list->cellAt({0, 2});
+    const auto mark = cell->add<UIView>(cell->bounds());
+    hand.press(row(2));
+    EXPECT_TRUE(cell->highlighted());
+    mark->removeFromSuperview();
+    EXPECT_FALSE(cell->highlighted());
+    hand.lift();
+    EXPECT_THAT(songs->played, IsEmpty());
+}
+
 // The desktop may hold its news back until another one moves.
 TEST_F(Fingers, MayEndLongBeforeTheWindowHearsOfIt) {
     hand.press({350, 50}, Thumb);

@@ -18,6 +18,7 @@ public:
     void cancel();
     void pressLong();                          // without the wait
     void giveUp(UIGestureRecognizer &gesture); // it takes no further part
+    void cancelView();                         // the recognisers keep it
 
     int number() const { return number_; }
     const UITouch &touch() const { return touch_; }
@@ -52,7 +53,6 @@ private:
     void retryWaiting();
     static void giveUp(Chance &chance);
     void finishRunning();
-    void cancelView();
     void end();
 
     GestureArena &arena_;

@@ -107,6 +107,12 @@ void GestureArena::drop(UIGestureRecognizer &gesture) {
         finger->giveUp(gesture);
 }
 
+void GestureArena::leave(const UIView &view) {
+    for (const auto &finger : Fingers(fingers_))
+        if (finger->isInside(view))
+            finger->cancelView();
+}
+
 void GestureArena::makeWay(UIGestureRecognizer &gesture, const Finger &carriedOutBy) {
     const bool drags = gesture.kind() == UIGestureRecognizer::Pan && gesture.view();
     for (const auto &finger : Fingers(fingers_))

@@ -32,6 +32,7 @@ public:
     void pressedLong(QPointF position); // the right mouse button: a long press without the wait
 
     void drop(UIGestureRecognizer &gesture); // it takes no further part
+    void leave(const UIView &view);          // it goes: what holds it hears that the touch on it is over
     // One finger at a time carries it out, and what it drags can't be touched meanwhile.
     void makeWay(UIGestureRecognizer &gesture, const Finger &carriedOutBy);
 

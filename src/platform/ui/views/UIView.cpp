@@ -102,6 +102,8 @@ void UIView::removeFromSuperview() {
     if (!superview_)
         return;
     const auto self = std::static_pointer_cast<UIView>(shared_from_this());
+    if (window_)
+        window_->touches().leave(*this);
     willMoveToSuperview(nullptr);
     if (!superview_)
         return;
