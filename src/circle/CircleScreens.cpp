@@ -29,7 +29,7 @@ void MusicCircleScreen::setNeedSetContentInset() {
 
 void RaMusicCircleTimeLineController::viewDidAppear(bool animated) {
     MusicCircleScreen::viewDidAppear(animated);
-    if (exposedContentType_ == Content::Channel && isFront())
+    if (exposedContentType_ == Content::Channel)
         SingleStatCollector::showPage("home", "discovery");
 }
 

@@ -28,7 +28,6 @@ void LibraryListController::initViewInfos() {
 
 void LibraryListController::viewWillAppear(bool animated) {
     NBaseListController::viewWillAppear(animated);
-    isShown_ = true;
     if (!hasRows_ &&
         ListManager::sharedListManager().needNotify()) // the program's first picture waits for no list
         reloadNow();
@@ -38,7 +37,6 @@ void LibraryListController::viewWillAppear(bool animated) {
 
 void LibraryListController::viewDidDisappear(bool animated) {
     NBaseListController::viewDidDisappear(animated);
-    isShown_ = false;
     nextLook_.cancel();
 }
 
@@ -61,7 +59,7 @@ void LibraryListController::reloadNow() {
 
 void LibraryListController::reloadSoon() {
     isStale_ = true;
-    if (isShown_ && !isReading_)
+    if (isShown() && !isReading_)
         readInBackground();
 }
 
@@ -80,7 +78,7 @@ void LibraryListController::readInBackground() {
 void LibraryListController::take(const ListDataPtr &data) {
     hasRows_ = data && data->detailItemCount() > 0;
     show(data ? data : std::make_shared<ListData>());
-    if (isShown_ && !ListManager::sharedListManager().needNotify())
+    if (isShown() && !ListManager::sharedListManager().needNotify())
         followFirstPass();
 }
 

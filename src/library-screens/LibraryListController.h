@@ -23,7 +23,6 @@ protected:
 
     void reloadNow();
     void reloadSoon();
-    bool isShown() const { return isShown_; }
 
     // The hint stands in for a count of 0.
     void showCount(const char *formatKey, int count, const QString &hintWhenEmpty = {});
@@ -44,7 +43,6 @@ private:
     Timer nextLook_;
     Lifetime reading_;
     Milliseconds readSince_{};
-    bool isShown_ = false;
     bool hasRows_ = false;
     bool isStale_ = true;
     bool isReading_ = false;

@@ -22,7 +22,7 @@ void BasegridController::viewWillAppear(bool animated) {
 void BasegridController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
     if (gridView_)
-        gridView_->tableView().setScrollsToTop(isFront());
+        gridView_->tableView().setScrollsToTop(true);
 }
 
 void BasegridController::viewDidDisappear(bool animated) {

@@ -14,7 +14,8 @@ constexpr double FlickVelocity = 1000;
 } // namespace
 
 bool NowPlayingScreen::isFront() const {
-    return markedAsWillAppeared_;
+    const auto slide = slide_.lock();
+    return slide && slide->isIn_;
 }
 
 GesturePtr NowPlayingScreen::gestureForSuper() const {
@@ -50,13 +51,12 @@ MusicPlayerSlide::~MusicPlayerSlide() {
     if (auto *holder = drag_->view())
         holder->removeGestureRecognizer(*drag_);
     player_->view()->removeFromSuperview();
-    player_->markedAsWillAppeared_ = false;
-    player_->viewWillDisappear(false);
-    player_->viewDidDisappear(false);
+    player_->setShown(false);
+    player_->arrive();
 }
 
 std::shared_ptr<NowPlayingScreen> MusicPlayerSlide::shownPlayer() const {
-    return player_ && player_->isFront() && player_->slide_.lock().get() == this ? player_ : nullptr;
+    return isIn_ ? player_ : nullptr;
 }
 
 // There is one player for all hosts: while it lies over another, this one can't have it.
@@ -110,11 +110,8 @@ void MusicPlayerSlide::dragged(UIGestureRecognizer &drag) {
     const auto host = host_.lock();
     if (host && drag.state() == GestureState::Began && attachPlayer()) {
         place_ = Place::Dragged;
-        // What comes into sight shows the present song.
-        if (std::exchange(player_->markedAsWillAppeared_, false))
-            host->viewWillAppear(false);
-        else
-            player_->viewWillAppear(false);
+        isIn_ = false;
+        host->setCover(player_, true);
         player_->gestureBegan();
     }
     if (!host || place_ != Place::Dragged)
@@ -137,19 +134,11 @@ void MusicPlayerSlide::slideIn(std::optional<double> velocity) {
     const auto host = host_.lock();
     if (!host || (shownPlayer() && !velocity) || !attachPlayer())
         return;
-    const bool goesBack = place_ == Place::Dragged && !isDraggedFromBar(); // it has never disappeared
-    if (!player_->markedAsWillAppeared_) {
-        host->viewWillDisappear(false);
-        player_->markedAsWillAppeared_ = true;
-        if (!goesBack)
-            player_->viewWillAppear(false);
-    }
-    slideTo(0, velocity, [this, goesBack](UIViewController &covered) {
+    isIn_ = true;
+    host->setCover(player_);
+    slideTo(0, velocity, [this] {
         place_ = Place::In;
         player_->gestureTargetView()->addGestureRecognizer(drag_);
-        covered.viewDidDisappear(false);
-        if (!goesBack)
-            player_->viewDidAppear(false);
     });
 }
 
@@ -157,34 +146,29 @@ void MusicPlayerSlide::slideOut(std::optional<double> velocity) {
     const auto host = host_.lock();
     if (!host || !player_ || (!shownPlayer() && !velocity))
         return;
-    const bool goesBack = place_ == Place::Dragged && isDraggedFromBar(); // the host has never disappeared
-    if (std::exchange(player_->markedAsWillAppeared_, false))
-        host->viewWillAppear(false);
-    player_->viewWillDisappear(false);
+    isIn_ = false;
+    host->setCover(nullptr);
     const double height = host->view()->bounds().height();
     const bool downwards = velocity && (player_->view()->frame().y() > 0 || *velocity > 0);
-    slideTo(downwards ? height : -height - BeyondTop, velocity,
-            [this, goesBack](UIViewController &uncovered) {
-                place_ = Place::Out;
-                const auto player = std::exchange(player_, nullptr);
-                player->view()->removeFromSuperview();
-                if (const auto bar = bar_.lock())
-                    bar->addGestureRecognizer(drag_);
-                player->viewDidDisappear(false);
-                if (!goesBack)
-                    uncovered.viewDidAppear(false);
-            });
+    slideTo(downwards ? height : -height - BeyondTop, velocity, [this] {
+        place_ = Place::Out;
+        const auto player = std::exchange(player_, nullptr);
+        player->view()->removeFromSuperview();
+        if (const auto bar = bar_.lock())
+            bar->addGestureRecognizer(drag_);
+        player->arrive();
+    });
 }
 
-void MusicPlayerSlide::slideTo(double y, std::optional<double> velocity,
-                               std::function<void(UIViewController &)> arrive) {
+void MusicPlayerSlide::slideTo(double y, std::optional<double> velocity, std::function<void()> arrive) {
     if (std::exchange(place_, Place::Sliding) == Place::Dragged)
         player_->gestureEnd();
     sliding_ = {};
     const auto done = [this, arrive = std::move(arrive)](bool) {
         const auto self = shared_from_this();
+        arrive();
         if (const auto host = host_.lock())
-            arrive(*host);
+            host->arrive();
     };
     UIView::animate(
         Time.seconds(y - player_->view()->frame().y(), velocity), [&] { movePlayerTo(y); }, {sliding_, done},

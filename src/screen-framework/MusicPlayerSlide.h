@@ -24,6 +24,8 @@ public:
     bool shouldReceiveTouch(UIGestureRecognizer &gesture, const UITouch &touch) override;
 
 private:
+    friend class NowPlayingScreen;
+
     enum class Place { Out, Dragged, Sliding, In };
 
     std::shared_ptr<NowPlayingScreen> attachPlayer();
@@ -31,8 +33,7 @@ private:
     // With a velocity the slide goes on from a drag.
     void slideIn(std::optional<double> velocity);
     void slideOut(std::optional<double> velocity);
-    void slideTo(double y, std::optional<double> velocity,
-                 std::function<void(UIViewController &host)> arrive);
+    void slideTo(double y, std::optional<double> velocity, std::function<void()> arrive);
     void movePlayerTo(double y);
     bool isDraggedFromBar() const { return drag_->view() == bar_.lock().get(); }
 
@@ -42,5 +43,6 @@ private:
     GesturePtr drag_;
     GesturePtr tap_;
     Place place_ = Place::Out;
+    bool isIn_ = false; // or on its way in
     Lifetime sliding_;
 };

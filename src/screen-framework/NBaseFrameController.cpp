@@ -177,14 +177,14 @@ void NBaseFrameController::reloadViewWhenThemeChanged() {
     loadThemeElementsForLoadStateView(*contentView_);
     if (playerBar_)
         playerBar_->loadThemElements();
-    if (!isFront() || !view()->window())
+    if (!isShown())
         return;
     showStatusBarStyle();
     colorPopover(*this);
 }
 
 void NBaseFrameController::showStatusBarStyle() {
-    if (nonInbuilt && !sharedPopoverController() && !shownMusicPlayer())
+    if (nonInbuilt && !sharedPopoverController())
         Application::setStatusBarStyle(themeInsensitive ? Application::StatusBarStyle::Dark
                                                         : currentTheme()->statusBarStyle());
 }
@@ -195,36 +195,23 @@ void NBaseFrameController::addPlayStateNotification() {
     playState_.push_back(Notices::PlayItemChanged.observe([this] { playItemChanged(); }));
 }
 
-// While the now-playing screen lies over this one, it comes and goes with it.
 void NBaseFrameController::viewWillAppear(bool animated) {
     NRaBaseViewController::viewWillAppear(animated);
     colorPopover(*this);
     if (playerBar_)
         playerBar_->startPlayerBarProgressTimer();
-    if (const auto player = shownMusicPlayer())
-        player->viewWillAppear(animated);
 }
 
 void NBaseFrameController::viewDidAppear(bool animated) {
     NRaBaseViewController::viewDidAppear(animated);
     showStatusBarStyle();
     showNavigationItem();
-    if (const auto player = shownMusicPlayer())
-        player->viewDidAppear(animated);
-}
-
-void NBaseFrameController::viewWillDisappear(bool animated) {
-    NRaBaseViewController::viewWillDisappear(animated);
-    if (const auto player = shownMusicPlayer())
-        player->viewWillDisappear(animated);
 }
 
 void NBaseFrameController::viewDidDisappear(bool animated) {
     NRaBaseViewController::viewDidDisappear(animated);
     if (playerBar_)
         playerBar_->stopPlayerBarProgressTimer();
-    if (const auto player = shownMusicPlayer(); player && !isFront())
-        player->viewDidDisappear(animated);
 }
 
 void NBaseFrameController::closeMyself() {

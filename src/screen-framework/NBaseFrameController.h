@@ -96,7 +96,6 @@ public:
     void viewDidLayoutSubviews() override;
     void viewWillAppear(bool animated) override;
     void viewDidAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
     void viewDidDisappear(bool animated) override;
     void viewDidRotateTo(Orientation orientation) override;
     bool canRotate() const override { return shownMusicPlayer() != nullptr; }

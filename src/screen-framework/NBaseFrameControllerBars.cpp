@@ -69,10 +69,9 @@ void NBaseFrameController::reloadNavigationBar() {
 void NBaseFrameController::showNavigationItem() {
     if (!navigationItem_)
         return;
-    const bool isShown = canvasView_ && canvasView_->window() && isFront();
-    if (navigationBar_ && (ownsNavigationBar_ || isShown))
+    if (navigationBar_ && (ownsNavigationBar_ || isShown()))
         navigationBar_->setNavigationItem(navigationItem_);
-    if (const auto tabs = tabBarController(); tabs && tabs->navigationItem() && isShown)
+    if (const auto tabs = tabBarController(); tabs && tabs->navigationItem() && isShown())
         tabs->navigationItem()->setRightButtonItems(navigationItem_->rightButtonItems());
 }
 

@@ -71,7 +71,7 @@ void NBaseListController::reloadViewWhenThemeChanged() {
 
 void NBaseListController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
-    tableView_->setScrollsToTop(isFront());
+    tableView_->setScrollsToTop(true);
 }
 
 void NBaseListController::viewDidDisappear(bool animated) {

@@ -66,25 +66,20 @@ void NBaseNavigationController::pushViewController(const ScreenPtr &screen, bool
         return;
     topViewController()->finishSlide();
     const auto below = topViewController();
-    const bool shown = isShown();
-    // Before the new view loads: a screen that disappears cancels its requests.
-    if (shown)
-        below->viewWillDisappear(false);
+    below->setShown(false); // before the new view loads: a screen that disappears cancels its requests
     screen->setSharedPopoverController(below->sharedPopoverController());
     screen->setPriorController(below);
     screen->setStatModule(below->statModule());
     prePushViewController(*screen);
     screens_.push_back(screen);
     show(*screen);
-    if (!shown)
-        return;
-    screen->viewWillAppear(animated);
+    shareSight(animated);
     if (screen != topViewController())
         return; // it has closed itself, or opened another
-    if (animated)
-        return screen->transitionIn();
-    below->viewDidDisappear(false);
-    screen->viewDidAppear(false);
+    if (animated && isShown())
+        screen->transitionIn();
+    else
+        arrive();
 }
 
 void NBaseNavigationController::popViewControllerAnimated(bool animated) {
@@ -98,10 +93,6 @@ void NBaseNavigationController::popViewController(NRaBaseViewController &screen,
         return screen.transitionOut();
     if (screen.isLeaving_)
         return screen.finishSlide();
-    if (isShown() && screen.isFront()) {
-        screen.viewWillDisappear(false);
-        screen.priorController()->viewWillAppear(false);
-    }
     removeSubViewController(screen);
 }
 
@@ -112,6 +103,7 @@ void NBaseNavigationController::popToRootViewController() {
 }
 
 void NBaseNavigationController::removeSubViewController(NRaBaseViewController &screen) {
+    screen.setShown(false);
     const auto at = std::ranges::find(screens_, &screen, &ScreenPtr::get);
     if (at == screens_.end())
         return;
@@ -121,16 +113,27 @@ void NBaseNavigationController::removeSubViewController(NRaBaseViewController &s
         at[1]->setPriorController(below);
     keepForThisTurn(*at);
     screens_.erase(at);
-    screen.arrive_ = {};
+    screen.isSliding_ = false;
     screen.isLeaving_ = false;
     screen.stack_.reset();
+    shareSight();
     screen.view()->removeFromSuperview();
     screen.comeForward();
-    if (!wasFront)
-        return;
-    below->comeForward();
-    if (isShown()) {
-        screen.viewDidDisappear(false);
-        below->viewDidAppear(false);
+    if (wasFront)
+        below->comeForward();
+    screen.arrive();
+    arrive();
+}
+
+// The foremost screen that isn't on its way out, and what a finger has uncovered behind it.
+bool NBaseNavigationController::shows(UIViewController &screen) const {
+    for (auto one = screens_.rbegin(); one != screens_.rend(); ++one) {
+        if ((*one)->isLeaving_)
+            continue;
+        if (one->get() == &screen)
+            return true;
+        if (!(*one)->isDragged_)
+            break;
     }
+    return false;
 }

@@ -37,12 +37,10 @@ public:
     void loadView() override;
     void viewDidLoad() override;
     void viewDidLayoutSubviews() override;
-    void viewWillAppear(bool animated) override { topViewController()->viewWillAppear(animated); }
-    void viewDidAppear(bool animated) override { topViewController()->viewDidAppear(animated); }
-    void viewWillDisappear(bool animated) override { topViewController()->viewWillDisappear(animated); }
-    void viewDidDisappear(bool animated) override { topViewController()->viewDidDisappear(animated); }
 
 protected:
+    std::vector<ControllerPtr> heldScreens() const override { return {screens_.begin(), screens_.end()}; }
+    bool shows(UIViewController &screen) const override;
     // Before the screen's view is loaded; the root comes by here too.
     virtual void prePushViewController(NRaBaseViewController &screen);
     // The part of the canvas that a base screen fills.
@@ -54,7 +52,6 @@ private:
     void removeSubViewController(NRaBaseViewController &screen);
     void giveCanvasFrame(NRaBaseViewController &screen) const;
     void show(NRaBaseViewController &screen);
-    bool isShown() { return isViewLoaded() && view()->window(); }
 
     std::vector<ScreenPtr> screens_;
     QSizeF canvasSize_;

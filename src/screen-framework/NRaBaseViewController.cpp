@@ -50,9 +50,13 @@ void NRaBaseViewController::viewDidLoad() {
     reloadGestureTargetView();
 }
 
+void NRaBaseViewController::viewWillAppear(bool) {
+    if (tabBarController() && !viewInfoLoaded_)
+        initViewInfos();
+}
+
 void NRaBaseViewController::viewDidAppear(bool) {
-    if (isFront())
-        comeForward();
+    comeForward();
 }
 
 void NRaBaseViewController::transitionIn(std::optional<double> halfWayVelocity) {
@@ -61,51 +65,32 @@ void NRaBaseViewController::transitionIn(std::optional<double> halfWayVelocity) 
         moveAlong(along(view()->bounds().bottomRight()));
         if (below)
             below->recede(1, 0);
-    } else if (below) {
-        below->viewWillDisappear(false);
     }
-    const auto arrive = [this, goesBack = halfWayVelocity.has_value()] {
-        if (const auto covered = priorController())
-            covered->viewDidDisappear(false);
-        if (!goesBack) // else it has never disappeared
-            viewDidAppear(false);
-    };
-    const auto changes = [&] {
+    slide(halfWayVelocity, [&] {
         moveAlong(0);
         if (below)
             below->recede(CoveredScale, CoveredDarkness);
-    };
-    slide(halfWayVelocity, changes, arrive);
+    });
 }
 
 void NRaBaseViewController::transitionOut(std::optional<double> halfWayVelocity) {
     if (std::exchange(isLeaving_, true))
         return;
-    const auto stack = stack_.lock();
-    const auto below = stack && isFront() ? priorController() : nullptr;
-    viewWillDisappear(false);
-    if (below && !halfWayVelocity)
-        below->viewWillAppear(false);
+    const auto below = isFront() ? priorController() : nullptr;
     // A screen that was dragged leaves on the side that it was dragged to.
     const bool backwards = halfWayVelocity && along(view()->frame().topLeft()) < 0;
-    const auto changes = [&] {
+    slide(halfWayVelocity, [&] {
         moveAlong(along(view()->bounds().bottomRight()) * (backwards ? -1 : 1));
         if (below)
             below->recede(1, 0);
-    };
-    const auto arrive = [this] {
-        isLeaving_ = false;
-        if (const auto from = stack_.lock())
-            from->removeSubViewController(*this);
-        else
-            viewDidDisappear(false);
-    };
-    slide(halfWayVelocity, changes, arrive);
+    });
 }
 
-void NRaBaseViewController::slide(std::optional<double> halfWayVelocity, const std::function<void()> &changes,
-                                  std::function<void()> arrive) {
-    arrive_ = std::move(arrive);
+void NRaBaseViewController::slide(std::optional<double> halfWayVelocity,
+                                  const std::function<void()> &changes) {
+    if (const auto stack = stack_.lock())
+        stack->shareSight();
+    isSliding_ = true;
     sliding_ = {};
     UIView::animate(Time.seconds(along(view()->frame().topLeft()), halfWayVelocity), changes,
                     {sliding_, [this](bool) { finishSlide(); }},
@@ -115,8 +100,13 @@ void NRaBaseViewController::slide(std::optional<double> halfWayVelocity, const s
 void NRaBaseViewController::finishSlide() {
     const auto self = shared_from_this();
     sliding_ = {};
-    if (const auto arrive = std::exchange(arrive_, {}))
-        arrive();
+    const auto stack = stack_.lock();
+    if (!std::exchange(isSliding_, false) || !stack)
+        return;
+    if (isLeaving_)
+        stack->removeSubViewController(*this);
+    else
+        stack->arrive();
 }
 
 double NRaBaseViewController::along(QPointF point) const {
@@ -171,7 +161,7 @@ bool NRaBaseViewController::shouldBegin(UIGestureRecognizer &gesture) {
         return true;
     const auto stack = stack_.lock();
     const auto *holder = view()->superview();
-    if (!holder || arrive_ || !stack || !stack->canPopViewControllers() || !isFront() || !swipeMayClose())
+    if (!holder || isSliding_ || !stack || !stack->canPopViewControllers() || !isFront() || !swipeMayClose())
         return false;
     const auto way = gesture.translationIn(*holder);
     const auto velocity = gesture.velocityIn(*holder);
@@ -198,25 +188,26 @@ void NRaBaseViewController::swiped(UIGestureRecognizer &swipe) {
     if (swipe.state() == GestureState::Began) {
         swipedIn_ = weak(view()->superview());
         view()->superview()->setUserInteractionEnabled(false);
-        if (const auto below = priorController())
-            below->viewWillAppear(false); // so that what comes into sight is new
+        isDragged_ = true;
+        stack_.lock()->shareSight(); // so that what comes into sight is new
         gestureBegan();
     }
     const auto holder = swipedIn_.lock();
     if (!holder)
         return;
     // The program may close or cover the screen under the finger.
-    const bool isFree = view()->superview() && !arrive_ && isFront();
+    const bool isFree = view()->superview() && !isSliding_ && isFront();
     if (swipe.state() == GestureState::Began || swipe.state() == GestureState::Changed) {
         if (isFree)
             followSwipe(swipe.translationIn(*holder));
         return;
     }
+    isDragged_ = false;
     holder->setUserInteractionEnabled(true);
     gestureEnd();
     const double velocity = along(swipe.velocityIn(*holder));
     if (!isFree) {
-        if (!arrive_)
+        if (!isSliding_)
             moveAlong(0);
     } else if (swipe.state() == GestureState::Ended && swipeCloses(swipe.translationIn(*holder), velocity)) {
         transitionOut(velocity);

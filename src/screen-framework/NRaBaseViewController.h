@@ -82,6 +82,7 @@ public:
     void reloadGestureTargetView();
 
     void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
     void viewDidAppear(bool animated) override;
     bool shouldBegin(UIGestureRecognizer &gesture) override;
     bool shouldRecognizeSimultaneously(UIGestureRecognizer &gesture, UIGestureRecognizer &other) override;
@@ -99,8 +100,7 @@ private:
     // A slide that is half way goes on from a drag, at that velocity.
     void transitionIn(std::optional<double> halfWayVelocity = {});
     void transitionOut(std::optional<double> halfWayVelocity = {});
-    void slide(std::optional<double> halfWayVelocity, const std::function<void()> &changes,
-               std::function<void()> arrive);
+    void slide(std::optional<double> halfWayVelocity, const std::function<void()> &changes);
     void finishSlide(); // at once
     void swiped(UIGestureRecognizer &swipe);
     void followSwipe(QPointF translation);
@@ -119,8 +119,9 @@ private:
     GesturePtr swipe_;
     std::weak_ptr<UIView> swipedIn_; // takes no touches meanwhile
     ViewPtr darkMaskView_;
-    std::function<void()> arrive_; // while it slides
     Lifetime sliding_;
+    bool isSliding_ = false;
     bool isLeaving_ = false;
+    bool isDragged_ = false;
     bool viewInfoLoaded_ = false;
 };

@@ -20,8 +20,7 @@ class MusicPlayerSlide;
 // The one now-playing screen. It stands in no stack: a MusicPlayerSlide brings it in over another screen.
 class NowPlayingScreen : public NRaBaseViewController {
 public:
-    bool isFront() const override; // it is slid in, or on its way in
-    bool markedAsWillAppeared() const { return markedAsWillAppeared_; }
+    bool isFront() const override;      // it is slid in, or on its way in
     GesturePtr gestureForSuper() const; // the drag that pushes it away; null while it is out
     void slideOut();
     bool escapePressed() override;
@@ -30,5 +29,4 @@ private:
     friend class MusicPlayerSlide;
 
     std::weak_ptr<MusicPlayerSlide> slide_; // the one that brought it in last
-    bool markedAsWillAppeared_ = false;
 };

@@ -49,7 +49,7 @@ void RaCollectionViewController::setNeedSetContentInset() {
 void RaCollectionViewController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
     if (collectionView_)
-        collectionView_->setScrollsToTop(isFront());
+        collectionView_->setScrollsToTop(true);
 }
 
 void RaCollectionViewController::viewDidDisappear(bool animated) {

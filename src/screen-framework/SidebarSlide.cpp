@@ -51,8 +51,7 @@ void SidebarSlide::dragged(UIGestureRecognizer &drag) {
     if (drag.state() == GestureState::Began) {
         sliding_ = {};
         attachSidebar();
-        if (!isOpen_)
-            sidebar_->viewWillAppear(false);
+        sidebar_->setShown(true);
         host_.gestureBegan();
         offsetBeforeDrag_ = host_.canvasView()->transform().dx();
     }
@@ -68,13 +67,9 @@ void SidebarSlide::dragged(UIGestureRecognizer &drag) {
 void SidebarSlide::slide(bool open, std::optional<double> velocity) {
     attachSidebar();
     isOpen_ = open;
-    if (open) {
+    if (open)
         drag_->setEnabled(true);
-        if (!velocity) // else it came with the drag
-            sidebar_->viewWillAppear(false);
-    } else {
-        sidebar_->viewWillDisappear(false);
-    }
+    sidebar_->setShown(open);
     sliding_ = {};
     UIView::animate(Time.seconds(host_.canvasView()->frame().x(), velocity),
                     [&] { setOffset(open ? -Width : 0); }, {sliding_, [this](bool) { arrive(); }});
@@ -86,13 +81,13 @@ void SidebarSlide::arrive() {
         std::exchange(canvasMaskView_, nullptr)->removeFromSuperview();
     if (!isOpen_) {
         sidebar_->view()->removeFromSuperview();
-        sidebar_->viewDidDisappear(false);
+        sidebar_->arrive();
         return host_.resetSidebarGestureEnabled();
     }
     canvasMaskView_ = host_.canvasView()->add<UIView>(host_.canvasView()->bounds());
     canvasMaskView_->setAutoresizing(Flexible::Width | Flexible::Height);
     canvasMaskView_->addGestureRecognizer(make<UIGestureRecognizer>(
         UIGestureRecognizer::Tap, weak(this), [this](UIGestureRecognizer &) { hideSidebar(); }));
-    sidebar_->viewDidAppear(false);
+    sidebar_->arrive();
     SidebarStatCollector::showSideBar();
 }

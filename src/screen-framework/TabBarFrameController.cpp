@@ -144,6 +144,8 @@ void TabBarFrameController::tabTapped(int index) {
         return titleLabelClicked();
     if (index >= pageCount())
         return;
+    pager_->setScrollEnabled(false); // another finger may drag the pages
+    pager_->setScrollEnabled(pagingIsEnabled_);
     // A distant page slides in from its neighbour, not past all that lie between.
     if (std::abs(index - curTabIdx_) > 1)
         scrollToPage(index > curTabIdx_ ? index - 1 : index + 1, false);
@@ -159,45 +161,39 @@ void TabBarFrameController::scrollToTabId(int index) {
 }
 
 void TabBarFrameController::changeTab(int index) {
-    const int from = std::exchange(curTabIdx_, index);
-    if (from != index) {
+    if (index != curTabIdx_) {
+        const auto leaving = currentViewController();
+        curTabIdx_ = index;
+        const auto coming = currentViewController();
         if (tabBar_)
             tabBar_->setSelectedIndex(index);
-        scrollFromTab(from, index);
+        leaving->setShown(false);
+        shareSight();
+        leaving->arrive();
+        coming->arrive();
+        leaving->setScrollViewSynchronizer({});
+        coming->setScrollViewSynchronizer(weak(this));
         resetSidebarGestureEnabled();
     }
-    hideOthersAtRest();
+    followPager();
 }
 
-// One that comes back into sight shows at once what is new.
-void TabBarFrameController::bringIntoSight(const ScreenPtr &page) {
-    if (!besideCurrent_.insert(page).second)
-        return;
-    if (!page->viewInfoLoaded())
-        page->initViewInfos();
-    page->viewWillAppear(false);
+void TabBarFrameController::followPager() {
+    shareSight();
+    if (isAtRest())
+        arrive();
 }
 
-// Not before the finger lets go: it may move to and fro, and a page asks a service as it appears.
-void TabBarFrameController::hideOthersAtRest() {
-    if (pager_->isDragging() || pager_->contentOffset().x() != curTabIdx_ * pager_->bounds().width())
-        return;
-    for (const auto &page : std::exchange(besideCurrent_, {})) {
-        page->viewWillDisappear(false);
-        page->viewDidDisappear(false);
-    }
+bool TabBarFrameController::isAtRest() const {
+    return !pager_->isDragging() && pager_->contentOffset().x() == curTabIdx_ * pager_->bounds().width();
 }
 
-void TabBarFrameController::scrollFromTab(int from, int to) {
-    const auto leaving = pages_.at(static_cast<std::size_t>(from));
-    const auto coming = pages_.at(static_cast<std::size_t>(to));
-    leaving->viewWillDisappear(false);
-    bringIntoSight(coming);
-    besideCurrent_.erase(coming);
-    leaving->viewDidDisappear(false);
-    coming->viewDidAppear(false);
-    leaving->setScrollViewSynchronizer({});
-    coming->setScrollViewSynchronizer(weak(this));
+// A page that a finger pulls in beside the current one stays until the finger lets go: that may move to and
+// fro, and a page asks a service as it appears.
+bool TabBarFrameController::shows(UIViewController &page) const {
+    return &page == currentViewController().get() ||
+           (!isAtRest() &&
+            (page.isShown() || (pager_->isDragging() && page.view()->frame().intersects(pager_->bounds()))));
 }
 
 void TabBarFrameController::didScroll(UIScrollView &view) {
@@ -206,11 +202,7 @@ void TabBarFrameController::didScroll(UIScrollView &view) {
         return;
     if (tabBar_)
         tabBar_->offsetIndicator(view.contentOffset().x() / width);
-    for (const auto &page : pages_)
-        if (view.isDragging() && page != currentViewController() &&
-            page->view()->frame().intersects(view.bounds()))
-            bringIntoSight(page);
-    hideOthersAtRest();
+    followPager();
 }
 
 void TabBarFrameController::didEndDragging(UIScrollView &view, bool) {
@@ -283,34 +275,11 @@ void TabBarFrameController::synchronizedScrollViewDidScroll(UIScrollView &list) 
     scrollScrolledViewTo({0, rest + gone});
 }
 
-void TabBarFrameController::viewWillAppear(bool animated) {
-    NBaseFrameController::viewWillAppear(animated);
-    const auto page = currentViewController();
-    if (page && !page->viewInfoLoaded())
-        page->initViewInfos();
-    if (page)
-        page->viewWillAppear(false);
-}
-
 void TabBarFrameController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
-    if (const auto page = currentViewController()) {
-        page->viewDidAppear(false);
+    if (const auto page = currentViewController())
         page->setScrollViewSynchronizer(weak(this));
-    }
     resetSidebarGestureEnabled();
-}
-
-void TabBarFrameController::viewWillDisappear(bool animated) {
-    NBaseFrameController::viewWillDisappear(animated);
-    if (const auto page = currentViewController())
-        page->viewWillDisappear(false);
-}
-
-void TabBarFrameController::viewDidDisappear(bool animated) {
-    NBaseFrameController::viewDidDisappear(animated);
-    if (const auto page = currentViewController())
-        page->viewDidDisappear(false);
 }
 
 void TabBarFrameController::viewDidRotateTo(Orientation orientation) {

@@ -4,8 +4,6 @@
 #include "screen-framework/NBaseFrameController.h"
 #include "screen-framework/NTabBar.h"
 
-#include <set>
-
 // A screen of pages side by side under a tab bar. Only the current page is told that it appears, and one that
 // a finger pulls in beside it; a page is asked for its content when it is first seen. In viewDidLoad a
 // subclass calls setTabBarAsDefault and setViewControllers. The swipe that closes the screen works on the
@@ -33,10 +31,7 @@ public:
     UIScrollView &contentScrollView() const { return *pager_; }
 
     void viewDidLoad() override;
-    void viewWillAppear(bool animated) override;
     void viewDidAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
-    void viewDidDisappear(bool animated) override;
     void viewDidRotateTo(Orientation orientation) override;
     void reloadViewWhenThemeChanged() override;
     void setIgnoreHeaderView(bool ignore) override; // the tabs stay, their title view goes
@@ -52,8 +47,8 @@ public:
     void synchronizedScrollViewDidScroll(UIScrollView &list) override;
 
 protected:
-    // Another page has become the current one; this hands the appearance over.
-    virtual void scrollFromTab(int from, int to);
+    std::vector<ControllerPtr> heldScreens() const override { return {pages_.begin(), pages_.end()}; }
+    bool shows(UIViewController &page) const override;
     void setNeedSetCanvasFrame() override;
     void setNeedSetContentInset() override;
     void installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar) override;
@@ -63,8 +58,8 @@ protected:
 private:
     void tabTapped(int index);
     void changeTab(int index);
-    void bringIntoSight(const ScreenPtr &page); // beside the current one
-    void hideOthersAtRest();
+    bool isAtRest() const;
+    void followPager();
     void layOutPages();
     void scrollToPage(int index, bool animated);
     int pageCount() const { return static_cast<int>(pages_.size()); }
@@ -72,7 +67,6 @@ private:
     std::shared_ptr<NTabBar> tabBar_;
     std::shared_ptr<UIScrollView> pager_;
     std::vector<ScreenPtr> pages_;
-    std::set<ScreenPtr> besideCurrent_; // that have appeared
     int curTabIdx_ = 0;
     bool pagingIsEnabled_ = true;
 };

@@ -248,6 +248,23 @@ TEST_F(Phone, OnlyPagesThatAreSeenAppearAndAreFilled) {
     EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("B0")), QPointF(160, 96 + 22));
 }
 
+TEST_F(Phone, ATappedTabTakesThePagesFromAnotherFinger) {
+    const auto tabs = showTabs();
+    for (const double way : {60, 250}) {
+        hand.press({300, 300}, 1);
+        hand.moveTo({300 - way, 300}, 100, 1);
+        hand.tap("Tab 2");
+        hand.wait(100);
+        hand.moveTo({20, 300}, 100, 1);
+        hand.lift(1);
+        settle();
+        EXPECT_TRUE(hand.sees("C0") && c->isShown() && !a->isShown() && !b->isShown());
+        EXPECT_EQ(tabs->tabBar()->selectedIndex(), 2);
+        hand.tap("Tab 0");
+        settle();
+    }
+}
+
 TEST_F(Phone, ASwipeThatItsOpenerHasSwitchedOffStaysOff) {
     show(list("R"));
     const auto tabs = make<Tabs>(std::vector<ScreenPtr>{a, b});
@@ -349,9 +366,9 @@ TEST_F(Phone, ThePlayerComesFromItsBar) {
     EXPECT_EQ(player->view()->frame(), window->bounds());
     diary.clear();
     player->push(b);
-    EXPECT_EQ(happened(), "A- P- B+ A. P. B*");
+    EXPECT_EQ(happened(), "P- B+ P. B*");
     b->closeMyself();
-    EXPECT_EQ(happened(), "B- A+ P+ B. A* P*");
+    EXPECT_EQ(happened(), "B- P+ B. P*");
     hand.drag({100, 100}, {100, 450});
     EXPECT_EQ(happened(), "A+ P- P. A*");
     hand.fling({100, 540}, {100, 400});
@@ -377,6 +394,42 @@ TEST_F(Phone, EscapeLeavesATextThenThePlayerThenThePage) {
         hand.key(Qt::Key_Escape);
         EXPECT_EQ(happened(), change);
     }
+}
+
+TEST_F(Phone, OneScreenIsShownInTheEndWhicheverWaysCross) {
+    const auto escape = [&] { hand.key(Qt::Key_Escape); };
+    const auto openPlayer = [&] { hand.tap({100, 540}); };
+    const auto leavePlayer = [&] {
+        openPlayer();
+        settle();
+        escape();
+    };
+    const auto openAnother = [&] { stack()->topViewController()->push(list("D")); };
+    const struct {
+        std::function<void()> first, then;
+        const char *shown;
+    } cases[] = {{escape, escape, "A"},
+                 {escape, [&] { stack()->popToRootViewController(); }, "A"},
+                 {escape, [&] { b->showMusicPlayer(); }, "P"},
+                 {leavePlayer, escape, "B"},
+                 {leavePlayer, openAnother, "D"},
+                 {openPlayer, openAnother, "D"},
+                 {openAnother, escape, "C"}};
+    for (const auto &one : cases)
+        for (const int pause : {0, 100, 300}) {
+            a = list("A"), b = list("B"), c = list("C");
+            showThree();
+            one.first();
+            hand.wait(pause);
+            one.then();
+            settle();
+            QMap<QString, QString> last;
+            for (const auto &entry : diary)
+                last[entry.chopped(1)] = entry;
+            EXPECT_THAT(last.values().filter("*"), ElementsAre(one.shown + QString("*")))
+                << &one - cases << " after " << pause << ": " << diary.join(' ').toStdString();
+            window->setRootViewController(nullptr);
+        }
 }
 
 TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
@@ -417,6 +470,12 @@ TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
         ASSERT_EQ(top->view()->frame(), window->bounds()) << step;
         ASSERT_TRUE(stack()->view()->userInteractionEnabled() && top->view()->subviews().back()->alpha() == 1)
             << step;
+        const auto player = std::dynamic_pointer_cast<NBaseFrameController>(top)->shownMusicPlayer();
+        for (const auto &screen : stack()->viewControllers())
+            ASSERT_EQ(screen->isShown(), screen == top && !player) << step;
+        for (const auto &page : {a, b, c})
+            ASSERT_EQ(page->isShown(), page->isFront() && !player) << step;
+        ASSERT_TRUE(!player || player->isShown()) << step;
     }
 }
 

@@ -80,10 +80,7 @@ private:
             bottom_->setFrame({0, size.height() - 76, size.width(), 76});
             stack_->view()->setFrame(detailArea());
         }
-        void viewWillAppear(bool animated) override { stack_->viewWillAppear(animated); }
-        void viewDidAppear(bool animated) override { stack_->viewDidAppear(animated); }
-        void viewWillDisappear(bool animated) override { stack_->viewWillDisappear(animated); }
-        void viewDidDisappear(bool animated) override { stack_->viewDidDisappear(animated); }
+        std::vector<ControllerPtr> heldScreens() const override { return {stack_}; }
 
         std::shared_ptr<NBaseNavigationController> currentNavigationController() const override {
             return stack_;

@@ -63,10 +63,7 @@ void NSongsController::viewDidLoad() {
 }
 
 void NSongsController::viewWillAppear(bool animated) {
-    const bool wasShown = isShown();
     LibraryListController::viewWillAppear(animated);
-    if (wasShown)
-        return;
     tableView()->reloadData();
     markPlayingRow(true);
 }

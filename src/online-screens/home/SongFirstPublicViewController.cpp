@@ -82,8 +82,7 @@ void SongFirstPublicViewController::initViewInfos() {
 void SongFirstPublicViewController::viewDidAppear(bool animated) {
     OnlineTilesController::viewDidAppear(animated);
     posterView_->resume();
-    if (isFront())
-        SingleStatCollector::showPage(QStringLiteral("home"), QStringLiteral("find_music"));
+    SingleStatCollector::showPage(QStringLiteral("home"), QStringLiteral("find_music"));
 }
 
 void SongFirstPublicViewController::viewDidDisappear(bool animated) {
@@ -196,7 +195,7 @@ void SongFirstPublicViewController::showPosters() {
     for (const auto &poster : posters_)
         items.append({{}, poster.pictureUrlString, static_cast<int>(items.size())});
     posterView_->setFocusImageItems(items);
-    if (!isFront() || !view()->window())
+    if (!isShown())
         posterView_->pause();
 }
 

@@ -163,15 +163,12 @@ void OnlineSearchHomeController::initViewInfos() {
 
 void OnlineSearchHomeController::viewDidAppear(bool animated) {
     BasegridController::viewDidAppear(animated);
-    isShown_ = isFront();
     startHotwordsChange();
-    if (isShown_)
-        SearchStatCollector::showSearchHome();
+    SearchStatCollector::showSearchHome();
 }
 
 void OnlineSearchHomeController::viewDidDisappear(bool animated) {
     BasegridController::viewDidDisappear(animated);
-    isShown_ = false;
     hotwordShowTimer_ = {};
 }
 
@@ -246,7 +243,7 @@ void OnlineSearchHomeController::didGetHotwords(const QList<OnlineHotwordsModel>
 }
 
 void OnlineSearchHomeController::startHotwordsChange() {
-    if (isShown_ && !hotwordsArray_.isEmpty())
+    if (isShown() && !hotwordsArray_.isEmpty())
         hotwordShowTimer_ = RunLoop::every(
             std::chrono::seconds(10),
             [this] {

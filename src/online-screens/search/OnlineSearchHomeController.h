@@ -49,7 +49,6 @@ private:
     QList<OnlineHotwordsModel> hotwordsArray_; // with its last page filled up
     qsizetype location_ = 0;                   // of the page that is shown
     qsizetype length_ = 0;
-    bool isShown_ = false;
     std::shared_ptr<SearchField> searchEntry_;
     ViewPtr stateView_;
     ViewPtr advertisement_;

@@ -19,7 +19,7 @@ std::shared_ptr<MusicPlayerController> MusicPlayerController::sharedMusicPlayerC
 }
 
 MusicPlayerController::~MusicPlayerController() {
-    if (isShown_)
+    if (isThere_)
         AppUtil::setLyricLightAlwaysOn(false);
 }
 
@@ -56,7 +56,7 @@ void MusicPlayerController::reloadViewsForThemeChanged() {
     musicPlayerView_->setLyricData(lyricData_);
     musicPlayerView_->setAlbumCover(picture_, PictureDirection::None);
     reloadSubViews();
-    if (isShown_)
+    if (isThere_)
         applyStatusBar();
     // The new skin may show it larger.
     lastLoadPictureFilePath_.clear();
@@ -102,34 +102,31 @@ Orientations MusicPlayerController::supportedOrientations() const {
 
 void MusicPlayerController::viewWillAppear(bool) {
     reloadSubViews();
-    if (markedAsWillAppeared())
-        PictureManager::shared().loadPictureWithMediaItem(AuMusicPlayer::shared().currentMediaItem());
+    PictureManager::shared().loadPictureWithMediaItem(AuMusicPlayer::shared().currentMediaItem());
 }
 
 void MusicPlayerController::viewDidAppear(bool) {
-    if (isFront())
-        setShown(true);
+    setThere(true);
 }
 
 void MusicPlayerController::viewWillDisappear(bool) {
-    setShown(false);
+    setThere(false);
 }
 
-// Appearance calls may come twice.
-void MusicPlayerController::setShown(bool shown) {
-    if (std::exchange(isShown_, shown) == shown)
-        return;
+void MusicPlayerController::setThere(bool there) {
+    if (std::exchange(isThere_, there) == there)
+        return; // it leaves before it has arrived
     pictureDirection_ = PictureDirection::None;
     downloadAddresses_ = {};
-    viewOnShow().accumulateTime(shown);
+    viewOnShow().accumulateTime(there);
     applyStatusBar();
     applyShownState();
 }
 
 void MusicPlayerController::applyShownState() {
-    AppUtil::setLyricLightAlwaysOn(isShown_ && isActive_);
+    AppUtil::setLyricLightAlwaysOn(isThere_ && isActive_);
     if (musicPlayerEffect_)
-        musicPlayerEffect_->setOnScreen(isShown_);
+        musicPlayerEffect_->setOnScreen(isThere_);
     updateRotations();
     updatePosition();
     timerScheduled();
@@ -139,8 +136,8 @@ void MusicPlayerController::applyShownState() {
 void MusicPlayerController::applyStatusBar() {
     using Application::StatusBarStyle;
     const bool isPad = DeviceDescription::sharedDeviceDescription().isPad();
-    Application::setStatusBarHidden(isShown_ && (bShowEffect() || (isLying() && !isPad)), false);
-    if (isShown_)
+    Application::setStatusBarHidden(isThere_ && (bShowEffect() || (isLying() && !isPad)), false);
+    if (isThere_)
         Application::setStatusBarStyle(hasDarkStatusBar_ ? StatusBarStyle::Dark : StatusBarStyle::Light);
 }
 
@@ -172,7 +169,7 @@ void MusicPlayerController::stopVisualEffect() {
     effect->setOnScreen(false);
     effect->removeFromSuperview();
     musicPlayerView_->setHidden(false);
-    if (isShown_)
+    if (isThere_)
         musicPlayerView_->accumulateTime(true);
     updatePosition();
     applyStatusBar();

@@ -66,7 +66,7 @@ private:
     MusicPlayerView &viewOnShow() const;
     bool isLying() const;
     void parseSkin();
-    void setShown(bool shown);
+    void setThere(bool there);
     void applyShownState();
     void applyStatusBar();
 
@@ -106,7 +106,7 @@ private:
     std::shared_ptr<UIButton> showVisualEffectButton_;
     LyricCommands lyricCommands_{*this};
     bool hasDarkStatusBar_ = false;
-    bool isShown_ = false; // slid in, and not covered
+    bool isThere_ = false; // slid in, and not covered
     bool isActive_ = true; // the window can be seen
 
     LyricDataPtr lyricData_;

@@ -74,7 +74,7 @@ void MusicPlayerController::reloadSubViews() {
 
 // The application asks for the new song's picture, which the bars and the desktop show too.
 void MusicPlayerController::otherItemPlays() {
-    if (isShown_ && pictureDirection_ == PictureDirection::None)
+    if (isThere_ && pictureDirection_ == PictureDirection::None)
         pictureDirection_ = PictureDirection::Forward;
     downloadAddresses_ = {};
     if (const auto gauge = std::exchange(heldGauge_, {}).lock())
@@ -105,7 +105,7 @@ void MusicPlayerController::updateRotations() {
     for (auto *page : musicPlayerView_->pages())
         if (status != PlaybackStatus::Playing && status != PlaybackStatus::Paused)
             page->resetSubViewsRotation();
-        else if (status == PlaybackStatus::Playing && isShown_ && isActive_)
+        else if (status == PlaybackStatus::Playing && isThere_ && isActive_)
             page->resumeSubViewsRotation();
         else
             page->pauseSubViewsRotation();
@@ -137,13 +137,13 @@ void MusicPlayerController::showPosition(int milliseconds, bool force) {
 void MusicPlayerController::updateTimer() {
     const auto &player = AuMusicPlayer::shared();
     const bool plays = player.playbackStatus() == PlaybackStatus::Playing;
-    if (!isShown_ || !isActive_ || !(plays || player.isBuffering()))
+    if (!isThere_ || !isActive_ || !(plays || player.isBuffering()))
         return timer_.cancel();
     timer_ = RunLoop::every(plays && lyricData_ ? MovingLyricTick : ScreenTick, [this] { timerScheduled(); });
 }
 
 void MusicPlayerController::timerScheduled() {
-    if (!isShown_ || !isActive_)
+    if (!isThere_ || !isActive_)
         return;
     auto &player = AuMusicPlayer::shared();
     if (player.playbackStatus() != PlaybackStatus::Playing && !player.isBuffering())

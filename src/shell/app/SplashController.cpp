@@ -104,7 +104,7 @@ void SplashController::addButtons() {
 
 void SplashController::viewDidAppear(bool animated) {
     NRaBaseViewController::viewDidAppear(animated);
-    if (isSplashViewController() && isFront() && !std::exchange(isViewAppeared_, true))
+    if (isSplashViewController() && !std::exchange(isViewAppeared_, true))
         closeAfter(playSplashAudio() ? 10s : TimeWithoutSound);
 }
 

@@ -35,8 +35,7 @@ void MyHomeController::viewDidLoad() {
 
 void MyHomeController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
-    if (isFront())
-        MyHomeStatCollector::showPageMyHome();
+    MyHomeStatCollector::showPageMyHome();
 }
 
 // The avatar stands at the foot of a band as high as the free area; the entries follow below it.

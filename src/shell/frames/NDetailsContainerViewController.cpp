@@ -60,11 +60,9 @@ void NDetailsContainerViewController::setCurDetailViewID(MasterRow row) {
     if (row == current_)
         return leaving->popToRootViewController();
     if (leaving) {
-        if (isShown_)
-            leaving->viewWillDisappear(false);
+        leaving->setShown(false);
         leaving->view()->removeFromSuperview();
-        if (isShown_)
-            leaving->viewDidDisappear(false);
+        leaving->arrive();
     }
 
     const auto area = view()->bounds();
@@ -79,10 +77,8 @@ void NDetailsContainerViewController::setCurDetailViewID(MasterRow row) {
     view()->addSubview(coming->view());
     if (!coming->rootViewController()->viewInfoLoaded())
         coming->rootViewController()->initViewInfos();
-    if (isShown_) {
-        coming->viewWillAppear(false);
-        coming->viewDidAppear(false);
-    }
+    shareSight();
+    coming->arrive();
 }
 
 std::shared_ptr<NDetailNavigationController>
@@ -100,24 +96,9 @@ void NDetailsContainerViewController::viewDidRotate(Orientation orientation) {
     }
 }
 
-void NDetailsContainerViewController::viewWillAppear(bool animated) {
-    if (const auto shown = currentNavigationController())
-        shown->viewWillAppear(animated);
-}
-
-void NDetailsContainerViewController::viewDidAppear(bool animated) {
-    isShown_ = true;
-    if (const auto shown = currentNavigationController())
-        shown->viewDidAppear(animated);
-}
-
-void NDetailsContainerViewController::viewWillDisappear(bool animated) {
-    isShown_ = false;
-    if (const auto shown = currentNavigationController())
-        shown->viewWillDisappear(animated);
-}
-
-void NDetailsContainerViewController::viewDidDisappear(bool animated) {
-    if (const auto shown = currentNavigationController())
-        shown->viewDidDisappear(animated);
+std::vector<ControllerPtr> NDetailsContainerViewController::heldScreens() const {
+    std::vector<ControllerPtr> all;
+    for (const auto &[row, stack] : stacks_)
+        all.push_back(stack.screens);
+    return all;
 }

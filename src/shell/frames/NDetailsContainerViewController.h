@@ -15,10 +15,11 @@ public:
     std::shared_ptr<NDetailNavigationController> currentNavigationController() const;
     void viewDidRotate(Orientation orientation); // the other stacks hear of it when they are shown next
 
-    void viewWillAppear(bool animated) override;
-    void viewDidAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
-    void viewDidDisappear(bool animated) override;
+protected:
+    std::vector<ControllerPtr> heldScreens() const override;
+    bool shows(UIViewController &stack) const override {
+        return &stack == currentNavigationController().get();
+    }
 
 private:
     struct Stack {
@@ -28,5 +29,4 @@ private:
 
     std::map<MasterRow, Stack> stacks_;
     std::optional<MasterRow> current_;
-    bool isShown_ = false;
 };

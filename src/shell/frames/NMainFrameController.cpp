@@ -100,7 +100,7 @@ void NMainFrameController::dressForSideBar() {
 void NMainFrameController::viewDidAppear(bool animated) {
     TabBarFrameController::viewDidAppear(animated);
     dressForSideBar();
-    if (!isFront() || std::exchange(hasAppeared_, true))
+    if (std::exchange(hasAppeared_, true))
         return;
     didFirstAppear();
     Notices::NotificationMainFrameAppearedFirstly.post();

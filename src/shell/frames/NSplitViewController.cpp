@@ -81,18 +81,12 @@ void NSplitViewController::themeChanged() {
         Application::setStatusBarStyle(currentTheme()->statusBarStyle());
 }
 
-void NSplitViewController::viewWillAppear(bool animated) {
-    if (const auto player = shownMusicPlayer())
-        return player->viewWillAppear(animated);
+void NSplitViewController::viewWillAppear(bool) {
     if (playerBarView_)
         playerBarView_->startPlayerBarProgressTimer();
-    UISplitViewController::viewWillAppear(animated);
 }
 
-void NSplitViewController::viewDidAppear(bool animated) {
-    if (const auto player = shownMusicPlayer())
-        return player->viewDidAppear(animated);
-    UISplitViewController::viewDidAppear(animated);
+void NSplitViewController::viewDidAppear(bool) {
     Application::setStatusBarStyle(currentTheme()->statusBarStyle());
     if (std::exchange(hasAppeared_, true))
         return;
@@ -100,21 +94,9 @@ void NSplitViewController::viewDidAppear(bool animated) {
     Notices::NotificationMainFrameAppearedFirstly.post();
 }
 
-// The now-playing screen covers the columns; what is presented over it then covers only that screen.
-void NSplitViewController::viewWillDisappear(bool animated) {
-    coveredPlayer_ = shownMusicPlayer();
-    if (coveredPlayer_)
-        coveredPlayer_->viewWillDisappear(animated);
-    else
-        UISplitViewController::viewWillDisappear(animated);
-}
-
-void NSplitViewController::viewDidDisappear(bool animated) {
-    if (const auto player = std::exchange(coveredPlayer_, nullptr))
-        return player->viewDidDisappear(animated);
+void NSplitViewController::viewDidDisappear(bool) {
     if (playerBarView_)
         playerBarView_->stopPlayerBarProgressTimer();
-    UISplitViewController::viewDidDisappear(animated);
 }
 
 Orientations NSplitViewController::supportedOrientations() const {

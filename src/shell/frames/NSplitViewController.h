@@ -33,7 +33,6 @@ public:
     void viewDidLayoutSubviews() override;
     void viewWillAppear(bool animated) override;
     void viewDidAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
     void viewDidDisappear(bool animated) override;
     Orientations supportedOrientations() const override;
 
@@ -46,7 +45,6 @@ private:
     std::shared_ptr<MusicPlayerSlide> playerSlide_;
     std::shared_ptr<MasterViewController> column_;
     std::shared_ptr<NDetailsContainerViewController> details_;
-    std::shared_ptr<NowPlayingScreen> coveredPlayer_; // while something is being presented over it
     Observation skin_;
     bool isLandscape_ = false; // at the last layout
     bool hasAppeared_ = false;

@@ -8,6 +8,7 @@
 #include "screen-framework/PlayerViews.h"
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/NMainFrameController.h"
+#include "shell/frames/SideBarViewController.h"
 #include "support/PressedViews.h"
 #include "support/Reader.h"
 
@@ -196,10 +197,33 @@ QMap<QString, int> RandomHand::stillAlive() {
 
 QStringList RandomHand::stillPressed() {
     QStringList pressed;
-    if (!isMouseDown_ && !hand_.isDown() && !hand_.isDown(Thumb))
+    if (!isTouched())
         for (const auto &view : pressedViews(hand_))
             pressed.append(classOf(*view) + ' ' + firstTextIn(*view).left(12));
     return pressed;
+}
+
+QStringList RandomHand::misinformed() {
+    QStringList screens;
+    if (isTouched())
+        return screens;
+    const auto player = ControllerUtility::musicPlayerController();
+    const auto *covered = player && player->isFront() ? player->view()->superview() : nullptr;
+    for (const auto &entry : met_) {
+        const auto screen = std::dynamic_pointer_cast<NRaBaseViewController>(entry.first.lock());
+        if (!screen || screen == player || dynamic_cast<SideBarViewController *>(screen.get()))
+            continue; // those two stand in no stack
+        const auto &view = *screen->view();
+        const bool isSeen = view.window() && screen->isFront() && !screen->presentedViewController() &&
+                            !(covered && view.isDescendantOf(*covered));
+        if (screen->isShown() != isSeen)
+            screens.append(entry.second + (isSeen ? " is seen" : " is not seen"));
+    }
+    return screens;
+}
+
+bool RandomHand::isTouched() const {
+    return isMouseDown_ || hand_.isDown() || hand_.isDown(Thumb);
 }
 
 QPointF RandomHand::anywhere() {

@@ -19,6 +19,8 @@ public:
     QString screensInFront();
     QMap<QString, int> stillAlive(); // of the views and screens that it has met, by class
     QStringList stillPressed();      // what behaves as if a finger lay on it, while none does
+    QStringList
+    misinformed(); // at rest: the screens that one sees and that don't know it, or the other way round
 
 private:
     struct Target {
@@ -30,6 +32,7 @@ private:
     std::vector<Target> targets();
     Target aim();
     void meet(const std::shared_ptr<UIResponder> &responder);
+    bool isTouched() const;
     QPointF anywhere();
     QPointF awayFrom(QPointF point);
     bool isWellKnown();

@@ -41,7 +41,7 @@ protected:
         std::fflush(stdout);
     }
     // Mostly until the screen has come to rest, sometimes not at all.
-    void pause() {
+    bool pause() {
         const int milliseconds = dice.oneIn(100) ? 12000 : dice.pick({0, 30, 150, 450, 450, 450, 450, 900});
         if (milliseconds > 150) {
             (void)RunLoop::runUntil([] { return HttpQueue::shared().requests().isEmpty(); },
@@ -56,6 +56,7 @@ protected:
         hand->wait(milliseconds);
         QCoreApplication::processEvents(); // paints
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return milliseconds >= 450;
     }
 
     const QStringList wish = qEnvironmentVariable("ORVAN_RANDOM_HANDS").split(u' ', Qt::SkipEmptyParts);
@@ -76,8 +77,13 @@ TEST_P(RandomHands, BreakNothingAndFindTheWayHome) {
         tell(user.move());
         if (dice.oneIn(hand->isDown() ? 2 : 8))
             tell("    " + world.change());
-        pause();
+        const bool isAtRest = pause();
         ASSERT_EQ(user.stillPressed().join(u" | ").toStdString(), "") << "after move " << move;
+        if (isAtRest) {
+            if (!user.misinformed().isEmpty())
+                hand->wait(450); // a screen has just closed by itself
+            ASSERT_EQ(user.misinformed().join(u" | ").toStdString(), "") << "after move " << move;
+        }
         if (move == moves ? endsInTheMiddle : move % MovesBetweenVisitsHome != 0)
             continue;
         world.calmDown();

@@ -218,11 +218,11 @@ void UIPopoverController::present(const QRectF &anchor, UIView &in, Arrows arrow
         return;
     }
     content_->view(); // a screen learns of its appearance with its view at hand
-    content_->viewWillAppear(animated);
+    content_->setShown(true, animated);
     cover_ = make<Cover>(window->bounds(), std::static_pointer_cast<UIPopoverController>(shared_from_this()));
     window->addSubview(cover_);
     cover_->layoutIfNeeded();
-    const auto shown = [content = content_, animated](bool) { content->viewDidAppear(animated); };
+    const auto shown = [content = content_, animated](bool) { content->arrive(animated); };
     if (!animated)
         return shown(true);
     cover_->setAlpha(0);
@@ -235,10 +235,10 @@ void UIPopoverController::dismiss(bool animated) {
     const auto self = shared_from_this();
     const auto cover = std::exchange(cover_, nullptr);
     cover->setUserInteractionEnabled(false);
-    content_->viewWillDisappear(animated);
+    content_->setShown(false, animated);
     const auto gone = [cover, content = content_, animated](bool) {
         cover->removeFromSuperview();
-        content->viewDidDisappear(animated);
+        content->arrive(animated);
     };
     if (animated)
         UIView::animate(FadeSeconds, [&] { cover->setAlpha(0); }, {Unowned, gone});

@@ -13,21 +13,17 @@ void UISplitViewController::setViewControllers(ControllerPtr master, ControllerP
         if (slot == controller)
             return;
         if (slot) {
-            if (appeared_)
-                slot->viewWillDisappear(false);
+            slot->setShown(false);
             slot->view()->removeFromSuperview();
-            if (appeared_)
-                slot->viewDidDisappear(false);
+            slot->arrive();
             keepForThisTurn(slot);
         }
         slot = std::move(controller);
         if (!slot)
             return;
-        if (appeared_)
-            slot->viewWillAppear(false);
+        slot->setShown(isShown());
         view()->addSubview(slot->view());
-        if (appeared_)
-            slot->viewDidAppear(false);
+        slot->arrive();
     };
     exchange(master_, std::move(master));
     exchange(detail_, std::move(detail));
@@ -43,24 +39,13 @@ void UISplitViewController::viewDidLayoutSubviews() {
         detail_->view()->setFrame({width, 0, area.width() - width, area.height()});
 }
 
-void UISplitViewController::viewWillAppear(bool animated) {
-    both([=](UIViewController &one) { one.viewWillAppear(animated); });
-}
-
-void UISplitViewController::viewDidAppear(bool animated) {
-    appeared_ = true;
-    both([=](UIViewController &one) { one.viewDidAppear(animated); });
-}
-
-void UISplitViewController::viewWillDisappear(bool animated) {
-    appeared_ = false;
-    both([=](UIViewController &one) { one.viewWillDisappear(animated); });
-}
-
-void UISplitViewController::viewDidDisappear(bool animated) {
-    both([=](UIViewController &one) { one.viewDidDisappear(animated); });
+std::vector<ControllerPtr> UISplitViewController::heldScreens() const {
+    std::vector screens{master_, detail_};
+    std::erase(screens, nullptr);
+    return screens;
 }
 
 void UISplitViewController::willRotate(Orientation to, double duration) {
-    both([=](UIViewController &one) { one.willRotate(to, duration); });
+    for (const auto &one : heldScreens())
+        one->willRotate(to, duration);
 }

@@ -10,21 +10,12 @@ public:
     ControllerPtr detail() const { return detail_; }
 
     void viewDidLayoutSubviews() override;
-    void viewWillAppear(bool animated) override;
-    void viewDidAppear(bool animated) override;
-    void viewWillDisappear(bool animated) override;
-    void viewDidDisappear(bool animated) override;
     void willRotate(Orientation to, double duration) override;
 
-private:
-    template <class Call>
-    void both(Call call) {
-        for (const auto &controller : {master_, detail_})
-            if (controller)
-                call(*controller);
-    }
+protected:
+    std::vector<ControllerPtr> heldScreens() const override;
 
+private:
     ControllerPtr master_;
     ControllerPtr detail_;
-    bool appeared_ = false;
 };

@@ -57,6 +57,47 @@ UIViewController &UIViewController::screen() const {
     return const_cast<UIViewController &>(static_cast<const UIViewController &>(*found));
 }
 
+void UIViewController::setShown(bool shown, bool animated) {
+    isPlaceShown_ = shown;
+    shareSight(animated);
+}
+
+void UIViewController::setCover(const ControllerPtr &cover, bool isDragged) {
+    const auto former = cover_.lock();
+    cover_ = cover;
+    isCoverDragged_ = isDragged;
+    shareSight();
+    if (former && former != cover)
+        former->setShown(false);
+}
+
+void UIViewController::shareSight(bool animated) {
+    const bool shown = isPlaceShown_ && (cover_.expired() || isCoverDragged_);
+    if (std::exchange(isShown_, shown) != shown) {
+        isOnItsWay_ = true;
+        shown ? viewWillAppear(animated) : viewWillDisappear(animated);
+    }
+    const auto held = heldScreens();
+    for (const bool coming : {false, true}) // those that leave hear of it first
+        for (const auto &one : held)
+            if ((isShown_ && shows(*one)) == coming)
+                one->setShown(coming, animated);
+    if (const auto cover = cover_.lock())
+        cover->setShown(isPlaceShown_, animated);
+}
+
+void UIViewController::arrive(bool animated) {
+    if (std::exchange(isOnItsWay_, false))
+        isShown_ ? viewDidAppear(animated) : viewDidDisappear(animated);
+    const auto held = heldScreens();
+    for (const bool shown : {false, true})
+        for (const auto &one : held)
+            if (one->isShown_ == shown)
+                one->arrive(animated);
+    if (const auto cover = cover_.lock())
+        cover->arrive(animated);
+}
+
 ControllerPtr UIViewController::presentedViewController() const {
     return screen().presented_;
 }
@@ -71,16 +112,16 @@ void UIViewController::present(ControllerPtr controller, bool animated) {
     if (!window || !controller || isThere)
         return;
     const auto presenter = std::static_pointer_cast<UIViewController>(top->shared_from_this());
-    presenter->viewWillDisappear(animated);
+    presenter->setShown(false, animated);
     presenter->presented_ = controller;
     controller->presenter_ = presenter;
     const auto view = controller->view();
-    controller->viewWillAppear(animated);
+    controller->setShown(true, animated);
     window->show(*controller, *top->view());
 
     const auto arrived = [presenter, controller, animated](bool) {
-        controller->viewDidAppear(animated);
-        presenter->viewDidDisappear(animated);
+        controller->arrive(animated);
+        presenter->arrive(animated);
     };
     if (!animated)
         return arrived(true);
@@ -102,8 +143,8 @@ void UIViewController::uncover(bool animated) {
     // What lies over the leaving screen goes with it, unseen.
     if (leaving->presented_)
         leaving->uncover(false);
-    leaving->viewWillDisappear(animated);
-    viewWillAppear(animated);
+    leaving->setShown(false, animated);
+    setShown(true, animated);
     presented_.reset();
     leaving->presenter_.reset();
 
@@ -114,8 +155,8 @@ void UIViewController::uncover(bool animated) {
             return; // presented again while it was leaving
         view->removeFromSuperview();
         view->setTransform({});
-        leaving->viewDidDisappear(animated);
-        self->viewDidAppear(animated);
+        leaving->arrive(animated);
+        self->arrive(animated);
     };
     if (window)
         window->followOrientations(true);

@@ -18,8 +18,16 @@ public:
     virtual void viewWillLayoutSubviews() {}
     virtual void viewDidLayoutSubviews() {}
 
-    // Sent to the window's root, presented screens and their presenter, popover content, split columns and
-    // the screens of a navigation stack. Never counted: containers pass them on as they see fit.
+    // Whether it is seen. Who holds the screen says so as its way in or out begins, and calls arrive() at the
+    // end of that way. The screen hears of each once, however these ways cross, and so do those that it
+    // holds.
+    void setShown(bool shown, bool animated = false);
+    void arrive(bool animated = false);
+    bool isShown() const { return isShown_; }
+    // Another screen lies over this one and is seen in its place. While a finger drags it in or out, both
+    // are.
+    void setCover(const ControllerPtr &cover, bool isDragged = false);
+
     virtual void viewWillAppear(bool animated) { Q_UNUSED(animated) }
     virtual void viewDidAppear(bool animated) { Q_UNUSED(animated) }
     virtual void viewWillDisappear(bool animated) { Q_UNUSED(animated) }
@@ -39,6 +47,13 @@ public:
         Q_UNUSED(duration)
     }
 
+protected:
+    // A container names the screens that it holds, and which of them are seen while it is itself. When others
+    // are, it calls shareSight().
+    virtual std::vector<ControllerPtr> heldScreens() const { return {}; }
+    virtual bool shows(UIViewController &) const { return true; }
+    void shareSight(bool animated = false);
+
 private:
     UIViewController &screen() const; // the outermost controller that holds this one
     void uncover(bool animated);
@@ -46,4 +61,9 @@ private:
     ViewPtr view_;
     ControllerPtr presented_;
     std::weak_ptr<UIViewController> presenter_;
+    std::weak_ptr<UIViewController> cover_;
+    bool isCoverDragged_ = false;
+    bool isPlaceShown_ = false; // as its holder says
+    bool isShown_ = false;
+    bool isOnItsWay_ = false; // in or out
 };

@@ -351,8 +351,8 @@ double UIWindow::scale() const {
 void UIWindow::makeKeyAndVisible() {
     key = this;
     if (!std::exchange(visible_, true) && root_) {
-        root_->viewWillAppear(false);
-        root_->viewDidAppear(false);
+        root_->setShown(true);
+        root_->arrive();
     }
     // The program may have given the desktop's window a size of its own.
     if (!surface_->testAttribute(Qt::WA_Resized))
@@ -370,12 +370,10 @@ void UIWindow::bringToFront() {
 void UIWindow::setRootViewController(ControllerPtr controller) {
     const auto old = std::exchange(root_, std::move(controller));
     if (old) {
-        if (visible_)
-            old->viewWillDisappear(false);
+        old->setShown(false);
         if (old->isViewLoaded())
             old->view()->removeFromSuperview();
-        if (visible_)
-            old->viewDidDisappear(false);
+        old->arrive();
         keepForThisTurn(old);
     }
     if (!root_)
@@ -383,11 +381,9 @@ void UIWindow::setRootViewController(ControllerPtr controller) {
     const auto view = root_->view();
     view->setAutoresizing(Flexible::Width | Flexible::Height);
     view->setFrame(bounds());
-    if (visible_)
-        root_->viewWillAppear(false);
+    root_->setShown(visible_);
     insertSubview(view, 0);
-    if (visible_)
-        root_->viewDidAppear(false);
+    root_->arrive();
     followOrientations();
 }
 
