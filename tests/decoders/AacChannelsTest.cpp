@@ -51,6 +51,30 @@ std::vector<double> hear(const CodecSession &session, int channel, std::size_t t
     return levels;
 }
 
+// A pair whose channels share a window of so many bands, and have no sound of their own.
+std::vector<std::uint8_t> predictTogether(std::uint32_t bands) {
+    BitWriter block;
+    block.write(static_cast<std::uint32_t>(Pair), 3);
+    block.write(1, 4 + 1); // a common window
+    block.write(0, 4);     // long, with sine slopes
+    block.write(bands, 6);
+    block.write(1, 1);
+    for (int channel = 0; channel < 2; ++channel) {
+        block.write(1, 1);
+        block.write(1536, 11);
+        block.write(4, 3);
+        block.write((1U << bands) - 1, static_cast<int>(bands));
+    }
+    block.write(0, 2); // no middle and side
+    for (int channel = 0; channel < 2; ++channel) {
+        block.write(0, 8 + 4);
+        block.write(bands, 5);
+        block.write(0, 3);
+    }
+    block.write(7, 3);
+    return block.bytes();
+}
+
 // A program config with a pair in front and one behind.
 BitWriter quadProgram() {
     constexpr std::uint32_t ProgramElement = 5, LowComplexity = 1, RateIndex = 4;
@@ -138,17 +162,22 @@ TEST(AacPrediction, continuesTheSoundByItself) {
     constexpr int LongTermPrediction = 4, Main = 1;
     constexpr int Frames = 40; // the Main profile's prediction takes that long to adapt itself
     const struct {
+        const char *name;
         int profile;
-        double error; // what the predictors lose in one frame
-    } cases[] = {{LongTermPrediction, 0.03}, {Main, 0.13}};
-    for (const auto &[profile, mostError] : cases) {
-        SCOPED_TRACE(profile);
+        // 15 periods of the first tone and 30 of the second, almost as loud as before.
+        std::vector<std::uint8_t> block;
+        double mostError; // what the predictors lose in one frame
+    } cases[] = {
+        {"long-term", LongTermPrediction, AacEncoder({Pair}).predict({1536, 4}), 0.03},
+        {"long-term, in fewer bands than before", LongTermPrediction, predictTogether(30), 0.03},
+        {"main", Main, AacEncoder({Pair}).predictMain(), 0.13},
+    };
+    for (const auto &[name, profile, block, mostError] : cases) {
+        SCOPED_TRACE(name);
         AacEncoder encoder({Pair});
         AacSession session(AacTransport::Adts);
         for (int frame = 0; frame < Frames; ++frame)
             session.feed(adtsFrame({encoder.encode(tones(2, frame))}, profile, 2));
-        // 15 periods of the first tone and 30 of the second, almost as loud as before.
-        const auto block = profile == Main ? encoder.predictMain() : encoder.predict({1536, 4});
         session.feed(adtsFrame({block}, profile, 2));
         EXPECT_EQ(session.refused, 0);
         for (int channel = 0; channel < 2; ++channel) {

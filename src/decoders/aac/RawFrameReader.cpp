@@ -31,7 +31,7 @@ private:
     bool readCommonWindow(ChannelElement &element, ChannelStream &first, ChannelStream &second);
     void readWindow(ChannelStream &channel, ChannelStream *second);
     void readMainPrediction(ChannelStream &channel);
-    void readLongTermPrediction(ChannelStream &channel);
+    void readLongTermPrediction(LongTermPrediction &prediction, int bandCount);
     bool readChannel(ChannelStream &channel, bool commonWindow);
     bool readBooks(ChannelStream &channel);
     bool readScales(ChannelStream &channel, int globalGain);
@@ -159,9 +159,9 @@ void RawFrameReader::readWindow(ChannelStream &channel, ChannelStream *second) {
         if (format_.objectType == ObjectType::Main) {
             readMainPrediction(channel);
         } else {
-            readLongTermPrediction(channel);
+            readLongTermPrediction(channel.longTermPrediction, window.bandCount);
             if (second != nullptr)
-                readLongTermPrediction(*second);
+                readLongTermPrediction(second->longTermPrediction, window.bandCount);
         }
     }
 }
@@ -176,14 +176,13 @@ void RawFrameReader::readMainPrediction(ChannelStream &channel) {
         prediction.used[band] = bits_.readBit();
 }
 
-void RawFrameReader::readLongTermPrediction(ChannelStream &channel) {
-    auto &prediction = channel.longTermPrediction;
+void RawFrameReader::readLongTermPrediction(LongTermPrediction &prediction, int bandCount) {
     prediction.present = bits_.readBit();
     if (!prediction.present)
         return;
     prediction.lag = readInt(11);
     prediction.coefficient = readInt(3);
-    const int count = std::min<int>(channel.window.bandCount, static_cast<int>(prediction.used.size()));
+    const int count = std::min<int>(bandCount, static_cast<int>(prediction.used.size()));
     for (int band = 0; band < count; ++band)
         prediction.used[band] = bits_.readBit();
 }
