@@ -170,6 +170,28 @@ TEST_F(Player, playsAPartAlone) {
     }
 }
 
+TEST_F(Player, playsAPartBehindTheEstimatedEnd) {
+    // By its first frames this album would end before that part.
+    std::vector<std::uint8_t> bytes;
+    for (const auto *part : {"mp3-128-joint.mp3", "mp3-64-mono.mp3"}) {
+        const auto frames = readFile(testAudioPath(part));
+        for (int i = 0; i < 5; ++i)
+            bytes.insert(bytes.end(), frames.begin(), frames.end());
+    }
+    const TemporaryFile album("album.mp3", bytes);
+    SongReader reader;
+    ASSERT_EQ(reader.open(album.path()), RaKErrNone);
+    auto expected = reader.decodeFrom(std::chrono::seconds(50), 2 * 44100 * 2).samples;
+    expected.resize(2 * 44100 * 2);
+
+    player->SetDataSource(album.path(), ++sources);
+    player->SetPlayRange(50'000, 52'000);
+    events.waitFor(PrepareFinished);
+    player->Play();
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard() == expected);
+}
+
 TEST_F(Player, isAtFullVolumeAfterTheSameShortTimeAtAnyRate) {
     for (const auto *name : {"music-44100-stereo.wav", "music-44100-mono.wav", "music-22050-stereo.wav"}) {
         SCOPED_TRACE(name);

@@ -83,9 +83,12 @@ void CRaDemuxElement::Seek(engine::MediaTime time) {
     ended_ = false;
     if (proxy_.Reader() && proxy_.Reader()->GrowthSinceOpen() == IRaDataReader::Growth::Seen)
         (void)isStillCopied();
-    const engine::MediaTime length = proxy_.MediaDuration();
+    const RaResult result = proxy_.Seek(time, nextFrame_);
+    // Until the frames of a file are counted, its length is an estimate, which ends nothing.
+    const bool isLengthKnown = IsNetworkSource() || proxy_.IsFrameIndexDone();
+    const engine::MediaTime length = isLengthKnown ? proxy_.MediaDuration() : 0s;
     const bool atEnd = time > 0s && length > 0s && time + EndOfSong >= length;
-    if (atEnd || proxy_.Seek(time, nextFrame_) == RaKErrEof)
+    if (atEnd || result == RaKErrEof)
         end(RaKErrNone);
     else
         SetActive();
