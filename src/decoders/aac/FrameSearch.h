@@ -8,8 +8,9 @@
 namespace decoders::aac {
 
 // Finds the frames of a stream whose headers begin with a sync word. Such bits turn up inside frames too, so
-// a header only counts where the last frame ended, or if another of its kind follows the frame, or, when too
-// little is held to see that, if it is of the same kind as the last two.
+// a header only counts where the last frame ended, if it is of the same kind, or if another of its kind
+// follows the frame. When too little is held to see that, one of the same kind is believed, and any other
+// waits.
 //
 // Header has Size, parse(bytes), frameLength (with the header) and sameStream(other).
 template <class Header>
@@ -24,33 +25,26 @@ public:
         for (std::size_t at = 0; at + Header::Size <= bytes.size(); ++at) {
             const auto rest = bytes.subspan(at);
             const auto header = Header::parse(rest);
-            if (!header || !isFrame(*header, rest, at == 0))
+            if (!header)
                 continue;
-            if (rest.size() < header->frameLength)
+            const bool isLikeLast = last_ && last_->sameStream(*header);
+            const bool showsNext = rest.size() >= header->frameLength + Header::Size;
+            if (showsNext && !(isLikeLast && at == 0)) {
+                const auto next = Header::parse(rest.subspan(header->frameLength));
+                if (!next || !next->sameStream(*header))
+                    continue;
+            }
+            const bool isBelieved = showsNext || isLikeLast || !last_;
+            if (!isBelieved || rest.size() < header->frameLength)
                 return {at, {}};
             last_ = header;
-            candidate_.reset();
             return {at, header};
         }
         return {bytes.size() - std::min(bytes.size(), Header::Size - 1), {}};
     }
 
 private:
-    bool isFrame(const Header &header, std::span<const std::uint8_t> rest, bool isExpected) {
-        const auto isLike = [&](const std::optional<Header> &other) {
-            return other && other->sameStream(header);
-        };
-        if (isExpected && isLike(last_))
-            return true;
-        if (rest.size() >= header.frameLength + Header::Size)
-            return isLike(Header::parse(rest.subspan(header.frameLength)));
-        if (!last_ || isLike(last_) || isLike(candidate_))
-            return true;
-        candidate_ = header;
-        return false;
-    }
-
-    std::optional<Header> last_, candidate_;
+    std::optional<Header> last_;
 };
 
 } // namespace decoders::aac
