@@ -393,6 +393,65 @@ TEST(Song, oneChannelMayFollowTwo) {
     EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime((232 + 231 + 232) * 1152, 44100));
 }
 
+TEST(Song, mayConsistOfPartsOfDifferentKinds) {
+    const std::vector<std::string> cases[] = {
+        {"mp3-128-joint.mp3", "mp3-320-48000.mp3", "mp3-56-mpeg2.mp3", "mp3-128-joint.mp3"},
+        {"aac-lc-128.aac", "aac-he-48.aac", "aac-lc-64-mono.aac", "aac-lc-128.aac"},
+    };
+    const std::string tag = "ID3\x04" + number(0, 4) + number(2 << 8, 2) + std::string(256, '\xe2');
+    for (const auto &parts : cases) {
+        SCOPED_TRACE(parts.front());
+        std::vector<std::uint8_t> bytes;
+        MediaTime length{0};
+        std::vector<std::int16_t> last;
+        for (const auto &name : parts) {
+            SongReader part;
+            ASSERT_EQ(part.open(testAudioPath(name)), RaKErrNone);
+            length += part.proxy.MediaDuration();
+            last = part.decodeFrom(MediaTime::zero()).samples;
+            const auto content = readFile(testAudioPath(name));
+            bytes.insert(bytes.end(), tag.begin(), tag.end());
+            bytes.insert(bytes.end(), content.begin(), content.end());
+        }
+        const TemporaryFile file(parts.front(), bytes);
+        SongReader song;
+        ASSERT_EQ(song.open(file.path()), RaKErrNone);
+        // A jump lands in the same place before the frames are counted and after.
+        const auto inTheLastPart = length - std::chrono::seconds(4);
+        const auto early = song.decodeFrom(inTheLastPart);
+        song.finishIndex();
+        EXPECT_NEAR(toMilliseconds(song.proxy.MediaDuration()), toMilliseconds(length), 1);
+        const auto whole = song.decodeFrom(MediaTime::zero());
+        EXPECT_NEAR(toMilliseconds(samplesToTime(std::ssize(whole.samples) / 2, 44100)),
+                    toMilliseconds(length), 2);
+        for (const auto &sound : {early, song.decodeFrom(inTheLastPart)}) {
+            EXPECT_NEAR(std::ssize(sound.samples), 4 * 44100 * 2, 2);
+            EXPECT_TRUE(std::equal(sound.samples.rbegin(), sound.samples.rend(), whole.samples.rbegin()));
+            EXPECT_TRUE(std::equal(sound.samples.rbegin(), sound.samples.rend(), last.rbegin()));
+        }
+    }
+}
+
+TEST(Song, afterAPlainBeginningTheRestIsHeardAsItIs) {
+    const auto music = readFile(testAudioPath("mp3-128-joint.mp3"));
+    SongReader original;
+    ASSERT_EQ(original.open(testAudioPath("mp3-128-joint.mp3")), RaKErrNone);
+    const auto expected = original.decodeFrom(MediaTime::zero()).samples;
+    for (const auto *beginning : {"mp3-64-mono.mp3", "mp3-56-mpeg2.mp3"}) {
+        SCOPED_TRACE(beginning);
+        auto bytes = readFile(testAudioPath(beginning));
+        for (int i = 0; i < 3; ++i)
+            bytes.insert(bytes.end(), music.begin(), music.end());
+        const TemporaryFile file("broadcast.mp3", bytes);
+        SongReader song;
+        ASSERT_EQ(song.open(file.path()), RaKErrNone);
+        const auto sound = song.decodeFrom(MediaTime::zero()).samples;
+        constexpr std::ptrdiff_t FirstFrames = 3 * 1152 * 2;
+        ASSERT_GT(sound.size(), 3 * expected.size());
+        EXPECT_TRUE(std::equal(expected.rbegin(), expected.rend() - FirstFrames, sound.rbegin()));
+    }
+}
+
 TEST(Song, damageCostsNoMoreThanItself) {
     // In the middle of the file 3000 bytes are wrong; the end is as it was.
     constexpr std::ptrdiff_t Unharmed = 80000;

@@ -11,19 +11,21 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
     const auto bytesRead = ReadData(frame, dataBegin_);
     notes_ = CRaMP3Header::parse(
         std::span(frame).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0))), header);
-    statedFrames_ = notes_.frameCount;
+    stated_ = engine::samplesToTime(notes_.frameCount * header.samplesPerFrame(), header.sampleRate);
+    RaAudioInfo sound{.iSampleRate = header.sampleRate,
+                      .iChannels = header.channels,
+                      .iBitRate = header.bitRate,
+                      .iFourCC = RaFormatId::Mp3};
     if (!IsFrameIndexDone())
-        lookFurther();
-    info.streams.push_back({.iSampleRate = header.sampleRate,
-                            .iChannels = header.channels,
-                            .iBitRate = header.bitRate,
-                            .iFourCC = RaFormatId::Mp3});
+        lookFurther(sound);
+    info.streams.push_back(std::move(sound));
     return RaKErrNone;
 }
 
 // At a constant rate the frames tell their places better than the header. That tells only of its own part
-// where files were joined or cut off, and without one a song of varying rate may begin evenly.
-void CRaMP3Parser::lookFurther() {
+// where files were joined or cut off, and without one a song of varying rate may begin evenly. After a plain
+// beginning the richer sound shall still be heard as it is.
+void CRaMP3Parser::lookFurther(RaAudioInfo &sound) {
     const std::int64_t bytes = dataEnd_ - dataBegin_;
     const bool isWhole = std::abs(notes_.byteCount - bytes) <= bytes / 50;
     const bool isFromNetwork = reader_.ReaderId() == RaReaderId::Http;
@@ -33,8 +35,12 @@ void CRaMP3Parser::lookFurther() {
     notes_ = {};
     constexpr std::int64_t NearTheEnd = 16 * 1024;
     for (const std::int64_t place : {bytes / 2, bytes - NearTheEnd})
-        if (const auto header = headerBehind(dataBegin_ + place))
-            hasOtherRates_ |= header->bitRate != firstHeader().bitRate;
+        if (const auto found = frameBehind(dataBegin_ + place); found.length > 0) {
+            hasOtherRates_ |=
+                found.header.bitRate != firstHeader().bitRate || !found.header.sameStream(firstHeader());
+            sound.iSampleRate = std::max(sound.iSampleRate, found.header.sampleRate);
+            sound.iChannels = std::max(sound.iChannels, found.header.channels);
+        }
 }
 
 bool CRaMP3Parser::IsDurationSure() const {

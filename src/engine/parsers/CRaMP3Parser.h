@@ -8,7 +8,7 @@ class CRaMP3Parser final : public CRaScanningParser<engine::MpegHeader> {
 public:
     using CRaScanningParser::CRaScanningParser;
     [[nodiscard]] RaResult Parse(RaMediaInfo &info) override;
-    [[nodiscard]] engine::MediaTime StatedDuration() const override { return timeOf(statedFrames_); }
+    [[nodiscard]] engine::MediaTime StatedDuration() const override { return stated_; }
     [[nodiscard]] bool IsDurationSure() const override;
 
 private:
@@ -18,9 +18,9 @@ private:
     [[nodiscard]] std::int64_t estimatedPosition(std::int64_t number) const override;
     [[nodiscard]] std::int64_t warmUpFrames() const override;
 
-    void lookFurther();
+    void lookFurther(RaAudioInfo &sound);
 
     CRaMP3Header notes_;
-    std::int64_t statedFrames_ = 0;
+    engine::MediaTime stated_{0};
     bool hasOtherRates_ = false; // beyond what is known of the frames
 };

@@ -30,17 +30,19 @@ CRaScanningParser<Header>::~CRaScanningParser() {
     reader_.SetObserver(nullptr);
 }
 
-// Where the last frame ended the next header is believed; anywhere else only if another one follows it.
+// Where the last frame ended the next header is believed if it is of the same kind. Any other counts only if
+// one like it follows.
 template <class Header>
 auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, std::size_t from,
-                                          bool frameEndedThere, bool atEnd) const -> Found {
+                                          const Header *last, bool frameEndedThere, bool atEnd) -> Found {
     std::size_t at = from;
     for (; at + Header::Bytes <= bytes.size(); ++at) {
         if (bytes[at] != 0xff)
             continue;
         const auto header = Header::decode(bytes.subspan(at));
-        if (!header || (first_.frameLength > 0 && !header->sameStream(first_)))
+        if (!header)
             continue;
+        const bool isExpected = !last || header->sameStream(*last);
         const auto length = static_cast<std::size_t>(header->frameLength);
         const auto next = at + length;
         if (next > bytes.size()) {
@@ -48,13 +50,16 @@ auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, s
                 continue; // cut short
             return {at, 0};
         }
-        if (frameEndedThere && at == from)
-            return {at, length};
-        if (next + Header::Bytes > bytes.size())
-            return {at, atEnd ? length : 0};
+        if (frameEndedThere && at == from && isExpected)
+            return {at, length, *header};
+        if (next + Header::Bytes > bytes.size()) {
+            if (atEnd && !isExpected)
+                continue;
+            return {at, atEnd ? length : 0, *header};
+        }
         const auto following = Header::decode(bytes.subspan(next));
         if (following && following->sameStream(*header))
-            return {at, length};
+            return {at, length, *header};
     }
     return {at, 0};
 }
@@ -70,13 +75,13 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
             return bytesRead == static_cast<std::int64_t>(RaKErrBuffering) ? RaKErrBuffering : RaKErrNoFrame;
         const auto bytes = std::span(chunk_).first(static_cast<std::size_t>(bytesRead));
         const bool atEnd = bytes.size() < chunk_.size();
-        const auto found = findFrame(bytes, 0, false, atEnd);
+        const auto found = findFrame(bytes, 0, nullptr, false, atEnd);
         dataBegin_ += static_cast<std::int64_t>(found.offset);
         if (found.length > 0) {
-            first_ = *Header::decode(bytes.subspan(found.offset));
+            parts_ = {{.header = found.header}};
             learntUpTo_ = dataBegin_;
             inStep_ = true;
-            current_ = {-1, dataBegin_, 0};
+            current_ = {-1, dataBegin_, 0, parts_.front()};
             learnFrom(
                 ReadData(chunk_, learntUpTo_)); // for a first estimate; small files are through with this
             return RaKErrNone;
@@ -88,24 +93,31 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
 }
 
 template <class Header>
-std::optional<Header> CRaScanningParser<Header>::headerBehind(std::int64_t position) {
+auto CRaScanningParser<Header>::frameBehind(std::int64_t position) -> Found {
     if (fromNetwork_)
         return {};
     const auto bytes = std::span(chunk_).first(NetworkChunkBytes);
     const auto bytesRead = std::max<std::int64_t>(ReadData(bytes, position), 0);
-    const auto found =
-        findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, false, bytesRead < std::ssize(bytes));
-    return found.length > 0 ? Header::decode(bytes.subspan(found.offset)) : std::nullopt;
+    return findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, &parts_.back().header, false,
+                     bytesRead < std::ssize(bytes));
 }
 
 template <class Header>
-MediaTime CRaScanningParser<Header>::timeOf(std::int64_t number) const {
-    return samplesToTime(number * first_.samplesPerFrame(), first_.sampleRate);
+auto CRaScanningParser<Header>::partOf(std::int64_t number) const -> const Part & {
+    return *std::prev(std::ranges::upper_bound(parts_, number, {}, &Part::number));
+}
+
+template <class Header>
+std::int64_t CRaScanningParser<Header>::numberAt(MediaTime time) const {
+    const Part &part = *std::prev(std::ranges::upper_bound(parts_, time, {}, &Part::start));
+    return part.number +
+           timeToSamples(time - part.start, part.header.sampleRate) / part.header.samplesPerFrame();
 }
 
 template <class Header>
 MediaTime CRaScanningParser<Header>::MediaDuration() const {
-    return timeOf(done_ ? std::ssize(frames_) : estimatedFrames());
+    const auto count = done_ ? std::ssize(frames_) : estimatedFrames();
+    return partOf(count).timeOf(count);
 }
 
 template <class Header>
@@ -115,7 +127,7 @@ std::int64_t CRaScanningParser<Header>::estimatedFrames() const {
 
 template <class Header>
 double CRaScanningParser<Header>::bytesPerFrame() const {
-    return frames_.size() < 2 ? first_.frameLength
+    return frames_.size() < 2 ? firstHeader().frameLength
                               : static_cast<double>(frames_.back().position - frames_.front().position) /
                                     static_cast<double>(frames_.size() - 1);
 }
@@ -147,13 +159,15 @@ void CRaScanningParser<Header>::learnFrom(std::int64_t bytesRead) {
     const bool atEnd = bytes.size() < chunk_.size();
     std::size_t at = 0;
     for (;;) {
-        const auto found = findFrame(bytes, at, inStep_, atEnd);
+        const auto found = findFrame(bytes, at, &parts_.back().header, inStep_, atEnd);
         if (found.length == 0) {
             inStep_ = inStep_ && found.offset == at;
             learntUpTo_ += static_cast<std::int64_t>(found.offset);
             done_ = atEnd;
             return;
         }
+        if (const auto number = std::ssize(frames_); !found.header.sameStream(parts_.back().header))
+            parts_.push_back({number, parts_.back().timeOf(number), found.header});
         frames_.push_back({static_cast<std::uint64_t>(learntUpTo_) + found.offset, found.length});
         at = found.offset + found.length;
         inStep_ = true;
@@ -196,7 +210,7 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
     if (isKnown(number)) {
         const auto &frame = frames_[static_cast<std::size_t>(number)];
         current_ = {number, static_cast<std::int64_t>(frame.position),
-                    static_cast<std::int64_t>(frame.length)};
+                    static_cast<std::int64_t>(frame.length), partOf(number)};
         result = done_ && number + 1 == std::ssize(frames_) ? RaKErrEof : RaKErrNone;
     } else if (done_) {
         return RaKErrEof;
@@ -207,20 +221,21 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
     }
     info.position = current_.position;
     info.size = current_.length;
-    info.start = timeOf(number);
-    info.end = timeOf(number + 1);
+    info.start = current_.part.timeOf(number);
+    info.end = current_.part.timeOf(number + 1);
     return result;
 }
 
 template <class Header>
 RaResult CRaScanningParser<Header>::Seek(MediaTime time, std::int64_t &number) {
-    const auto wanted =
-        timeToSamples(std::max(time, MediaTime::zero()), first_.sampleRate) / first_.samplesPerFrame();
-    number = std::max<std::int64_t>(wanted - warmUpFrames(), 0);
-    if (!isKnown(wanted) && !done_ && !jumpTo(number))
-        learnUntil(wanted);
+    time = std::max(time, MediaTime::zero());
+    const auto first = [&] { return std::max<std::int64_t>(numberAt(time) - warmUpFrames(), 0); };
+    if (!isKnown(numberAt(time)) && !done_ && !jumpTo(first()))
+        while (!done_ && !isKnown(numberAt(time)))
+            learnUntil(numberAt(time)); // which may be another one once more is known
+    number = first();
     const auto count = done_ ? std::ssize(frames_) : estimatedFrames();
-    return wanted < count || (!done_ && !fromNetwork_) ? RaKErrNone : RaKErrEof;
+    return numberAt(time) < count || (!done_ && !fromNetwork_) ? RaKErrNone : RaKErrEof;
 }
 
 // Where the frame must lie, by the lengths of the others. The answer is no if it doesn't lie there; of a
@@ -230,18 +245,15 @@ bool CRaScanningParser<Header>::jumpTo(std::int64_t number) {
     constexpr std::int64_t Padding = 2;
     const auto from = std::clamp(estimatedPosition(number) - Padding, dataBegin_, dataEnd_);
     if (fromNetwork_) {
-        current_ = {number - 1, from, 0};
+        current_ = {number - 1, from, 0, parts_.back()};
         return true;
     }
     if (!isConstantRate())
         return false;
-    const auto bytes = std::span(chunk_).first(NetworkChunkBytes);
-    const auto bytesRead = std::max<std::int64_t>(ReadData(bytes, from), 0);
-    const auto found =
-        findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, false, bytesRead < std::ssize(bytes));
+    const auto found = frameBehind(from);
     if (found.length == 0 || found.offset > 2 * Padding)
         return false;
-    current_ = {number - 1, from + static_cast<std::int64_t>(found.offset), 0};
+    current_ = {number - 1, from + static_cast<std::int64_t>(found.offset), 0, parts_.back()};
     return true;
 }
 
@@ -257,14 +269,17 @@ RaResult CRaScanningParser<Header>::walkTo(std::int64_t number) {
         const bool atEnd = from + bytesRead >= dataEnd_;
         if (bytesRead < 0 || (bytesRead < std::ssize(bytes) && !atEnd))
             return bytesRead < 0 ? static_cast<RaResult>(bytesRead) : RaKErrNoData;
-        const auto found =
-            findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, current_.length > 0, atEnd);
+        const auto found = findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0,
+                                     &current_.part.header, current_.length > 0, atEnd);
         current_.position = from + static_cast<std::int64_t>(found.offset);
         current_.length = static_cast<std::int64_t>(found.length);
-        if (found.length > 0)
+        if (found.length > 0) {
             ++current_.number;
-        else if (atEnd)
+            if (!found.header.sameStream(current_.part.header))
+                current_.part = {current_.number, current_.part.timeOf(current_.number), found.header};
+        } else if (atEnd) {
             return RaKErrEof;
+        }
     }
     const auto next = current_.position + current_.length;
     return next + static_cast<std::int64_t>(Header::Bytes) > dataEnd_ ? RaKErrEof : RaKErrNone;

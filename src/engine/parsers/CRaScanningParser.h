@@ -2,12 +2,12 @@
 
 #include "engine/parsers/CRaMediaParser.h"
 
-#include <optional>
 #include <vector>
 
-// Streams without a table of contents, where each frame is found by its own header. A local file is read
-// through in the background, and the place of every frame noted; asking for a frame beyond that scans up to
-// it at once. What comes from the network isn't read ahead: there the offset of a far frame is an estimate.
+// Streams without a table of contents, where each frame is found by its own header. Parts of different kinds
+// may follow one another, as where a jingle was put into a broadcast. A local file is read through in the
+// background, and the place of every frame noted; asking for a frame beyond that scans up to it at once. What
+// comes from the network isn't read ahead: there the offset of a far frame is an estimate.
 template <class Header>
 class CRaScanningParser : public CRaMediaParser, private IRaDataReaderObserver {
 public:
@@ -27,14 +27,18 @@ protected:
         std::uint64_t length : 16;
     };
 
-    // Settles where the data begins and ends, and what its frames have in common.
+    // Settles where the data begins and ends, and what its first frames have in common.
     [[nodiscard]] RaResult findFirstFrame();
-    [[nodiscard]] const Header &firstHeader() const { return first_; }
+    [[nodiscard]] const Header &firstHeader() const { return parts_.front().header; }
     [[nodiscard]] const std::vector<Frame> &knownFrames() const { return frames_; }
-    [[nodiscard]] engine::MediaTime timeOf(std::int64_t number) const;
 
+    struct Found {
+        std::size_t offset = 0;
+        std::size_t length = 0; // 0: none; more bytes are needed from the offset on
+        Header header{};
+    };
     // The first frame from a position on, without waiting for the network.
-    [[nodiscard]] std::optional<Header> headerBehind(std::int64_t position);
+    [[nodiscard]] Found frameBehind(std::int64_t position);
 
     // How many frames there are, before they are counted.
     [[nodiscard]] virtual std::int64_t estimatedFrames() const;
@@ -46,12 +50,21 @@ protected:
     [[nodiscard]] virtual std::int64_t warmUpFrames() const = 0;
 
 private:
-    struct Found {
-        std::size_t offset;
-        std::size_t length; // 0: none; more bytes are needed from the offset on
+    // Frames of one kind that follow one another.
+    struct Part {
+        std::int64_t number = 0; // of the first one
+        engine::MediaTime start{0};
+        Header header{};
+
+        [[nodiscard]] engine::MediaTime timeOf(std::int64_t frame) const {
+            return start +
+                   engine::samplesToTime((frame - number) * header.samplesPerFrame(), header.sampleRate);
+        }
     };
-    [[nodiscard]] Found findFrame(std::span<const std::uint8_t> bytes, std::size_t from, bool inStep,
-                                  bool atEnd) const;
+    [[nodiscard]] static Found findFrame(std::span<const std::uint8_t> bytes, std::size_t from,
+                                         const Header *last, bool inStep, bool atEnd);
+    [[nodiscard]] const Part &partOf(std::int64_t number) const;
+    [[nodiscard]] std::int64_t numberAt(engine::MediaTime time) const;
     [[nodiscard]] bool isKnown(std::int64_t number) const;
     void learnUntil(std::int64_t number);
     void learnFrom(std::int64_t bytesRead);
@@ -62,10 +75,10 @@ private:
 
     IRaMediaParserObserver &observer_;
     const bool fromNetwork_;
-    Header first_{};
     std::vector<std::uint8_t> chunk_;
 
     std::vector<Frame> frames_; // from the first one on, without a gap
+    std::vector<Part> parts_ = std::vector<Part>(1);
     std::int64_t learntUpTo_ = 0;
     std::int64_t requestedFrom_ = 0;
     bool inStep_ = false; // a frame ended at learntUpTo
@@ -76,5 +89,6 @@ private:
         std::int64_t number = -1;
         std::int64_t position = 0;
         std::int64_t length = 0;
+        Part part{};
     } current_;
 };

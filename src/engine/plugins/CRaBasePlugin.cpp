@@ -85,7 +85,7 @@ void CRaBasePlugin::put(std::span<const std::int16_t> samples, int channels, int
         return;
     }
     opening_.push_back({{samples.begin(), samples.end()}, channels, sampleRate, time});
-    if (sampleRate >= outputRate_ || opening_.size() == MostOpeningBlocks)
+    if (isRateSure() || sampleRate >= outputRate_ || opening_.size() == MostOpeningBlocks)
         settleFormat();
 }
 
@@ -93,7 +93,8 @@ void CRaBasePlugin::settleFormat() {
     settled_ = true;
     // Sound that begins with one channel may go on with the two that were announced.
     outputChannels_ = std::clamp(opening_.back().channels, reported_->iChannels, 2);
-    outputRate_ = std::min<int>(opening_.back().sampleRate, HighestOutputSampleRate);
+    if (!isRateSure())
+        outputRate_ = std::min<int>(opening_.back().sampleRate, HighestOutputSampleRate);
     if (reported_->iChannels != outputChannels_ || reported_->iSampleRate != outputRate_) {
         reported_->iChannels = outputChannels_;
         reported_->iSampleRate = outputRate_;

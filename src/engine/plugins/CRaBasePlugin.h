@@ -26,6 +26,8 @@ protected:
     virtual void reset() = 0;
     // Decodes the next piece of the input and puts its sound.
     [[nodiscard]] virtual Step decodeNext(CRaMediaBuffer &input) = 0;
+    // Else a lower rate at the beginning shows that the announced one was a guess.
+    [[nodiscard]] virtual bool isRateSure() const { return false; }
 
     // Interleaved samples of any number of channels, the first one of which plays at this time.
     void put(std::span<const std::int16_t> samples, int channels, int sampleRate, engine::MediaTime time);

@@ -9,5 +9,6 @@ public:
     [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::Mp3; }
 
 private:
+    [[nodiscard]] bool isRateSure() const override { return true; }
     [[nodiscard]] RaResult configure(const RaAudioInfo &) override { return RaKErrNone; } // the frames say it
 };
