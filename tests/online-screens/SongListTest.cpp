@@ -354,6 +354,24 @@ TEST_F(OnlineSongList, ABatchOffersWhatDiffersAndAsksWhenItIsLargeOrMetered) {
     EXPECT_EQ(tasks().size(), 50);
 }
 
+TEST_F(OnlineSongList, TheHeaderShowsTheWholeDescription) {
+    const auto described = list(301);
+    described->details = QString("听歌的人\n").repeated(40) + "完";
+    openSongs(described);
+    save("description");
+    EXPECT_GT(hand.find<OnlineSonglistHeaderView>()->frame().height(), 300 + 41 * lineHeight(systemFont(14)));
+
+    service.serve("/orvan", [](stand_in::Call &) { return stand_in::success(QVariantList()); });
+    const auto empty = list(302);
+    empty->details = described->details;
+    open<OMSongsController>(empty);
+    for (int times = 0; times < 4; ++times) {
+        hand.fling({500, 600}, {500, 100});
+        settle();
+    }
+    EXPECT_TRUE(comesToSee("未找到歌曲"));
+}
+
 TEST_F(OnlineSongList, TheWholeListIsDownloadedFromItsHeader) {
     service.setTrouble(Trouble::Slow, "/files/");
     openSongs(list(stand_in::AllSongsId));

@@ -123,12 +123,12 @@ void OnlineListController::finishLoad(bool succeeded) {
     const bool isEmpty = itemCount() == 0;
     showLoadState(LoadState::Loaded); // brings back what a failure has hidden
     reloadTable();
-    if (isEmpty)
-        showLoadState(succeeded ? LoadState::EmptyPage : LoadState::NetworkDisabled);
 
     const QString tip = isEmpty ? emptyTip() : hasMore() ? Bundle::text("Pull up to load more") : totalTip();
     // The strip fades at once: what is worth reading stays under the rows.
     showFootTip(isEmpty || (succeeded && hasMore()) ? QString() : tip);
+    if (isEmpty)
+        showLoadState(succeeded ? LoadState::EmptyPage : LoadState::NetworkDisabled);
     auto &pull = RaPullState::of(*tableView());
     pull.loadingFinished(succeeded, PullType::Refresh);
     pull.loadingFinished(succeeded, PullType::LoadMore, tip);
@@ -154,5 +154,10 @@ void OnlineListController::setNeedSetContentInset() {
 
 void OnlineListController::setupLoadStateViewFrame() {
     const auto header = tableView()->hidden() ? nullptr : tableView()->headerView();
-    adjustLoadStateFrame(*contentView(), freeArea().adjusted(0, header ? header->frame().height() : 0, 0, 0));
+    const auto area = freeArea().adjusted(0, header ? header->frame().height() : 0, 0, 0);
+    if (area.height() >= footTip_->frame().height() || contentLoadState(*contentView()) == LoadState::Loaded)
+        return adjustLoadStateFrame(*contentView(), area);
+    // A long description leaves it no room: its words stand under that.
+    showFootTip(contentStateTip(*contentView()));
+    singleContentLoadView(*contentView()).removeCover();
 }

@@ -96,7 +96,7 @@ void OnlineSonglistHeaderView::addDetails() {
                             album ? Bundle::text("语言:%1 发行日期:%2").arg(album->lang, album->time) +
                                         u'\n' + album->details
                                   : list_->details);
-    details_->setNumberOfLines(album ? 2 : 12);
+    details_->setNumberOfLines(album ? 2 : 0); // an album has a screen for the rest
     detailsLine_ = add<UIView>({});
     if (!album)
         return;
@@ -147,8 +147,9 @@ double OnlineSonglistHeaderView::detailsWidth() const {
 double OnlineSonglistHeaderView::detailsHeight() const {
     if (!details_)
         return 0;
+    const auto font = details_->font();
     const auto text =
-        calcLabelSize(details_->text(), details_->font(), details_->numberOfLines(), detailsWidth());
+        textSize(details_->text(), font, {detailsWidth(), details_->numberOfLines() * lineHeight(font)});
     return std::ceil(text.height()) + 20;
 }
 
