@@ -440,6 +440,8 @@ TEST_F(SongList, RowsSayWhatTheirListCallsFor) {
         song.setRealBitrate(bitrate);
         EXPECT_TRUE(SongMarks::qualityImage(song) == badge) << path.toStdString() << ' ' << bitrate;
     }
+    EXPECT_TRUE(SongMarks::qualityImageOfOnlineBitrate(191).isNull());
+    EXPECT_EQ(SongMarks::qualityImageOfOnlineBitrate(192), high); // in online lists
 }
 
 TEST_F(SongList, AlbumsShowTheCoversInTheirFilesInEitherSkin) {

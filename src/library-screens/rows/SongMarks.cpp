@@ -25,12 +25,12 @@ const ImageCaches &icons() {
 }
 
 UIImage qualityImageOfOnlineBitrate(int kilobits) {
-    return kilobits > 320 ? icons().cellSQImage : kilobits > 192 ? icons().cellHQImage : UIImage();
+    return kilobits > 320 ? icons().cellSQImage : kilobits >= 192 ? icons().cellHQImage : UIImage();
 }
 
 UIImage qualityImage(const MediaItem &song) {
-    if (song.isMusicFromNetwork())
-        return qualityImageOfOnlineBitrate(song.realBitrate());
+    if (song.isMusicFromNetwork()) // in the library 192 isn't enough for one
+        return song.realBitrate() > 192 ? qualityImageOfOnlineBitrate(song.realBitrate()) : UIImage();
     if (!song.isLocalFile())
         return {};
     const auto extension = pathExtension(song.contentOfURL()).toLower();
