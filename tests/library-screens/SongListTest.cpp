@@ -4,6 +4,7 @@
 #include "library-screens/rows/SongMarks.h"
 #include "library-screens/songs/SongRows.h"
 #include "pictures/ImageCaches.h"
+#include "pictures/ImageProcessing.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/scrolling/TableIndexBar.h"
 #include "stand-in/Pictures.h"
@@ -465,6 +466,29 @@ TEST_F(SongList, AlbumsShowTheCoversInTheirFilesInEitherSkin) {
         const auto picture = hand.picture();
         EXPECT_EQ(picture.pixelColor((cover * picture.devicePixelRatio()).toPoint()), QColor(Qt::red));
     }
+}
+
+TEST_F(SongList, AnAlbumsCoverFollowsItsFile) {
+    const auto write = [](const QColor &color) {
+        QImage cover(300, 300, QImage::Format_RGB32);
+        cover.fill(color);
+        songWithCover({"Covered", color.name(), "Album"},
+                      color == Qt::white ? QByteArray() : stand_in::encoded(cover, "PNG"));
+    };
+    const auto shows = [&](const std::optional<QColor> &color) {
+        return eventually([&] {
+            const auto row = hand.find<UITableViewCell>("Album");
+            return row && colorAtPixel(row->imageView().image(), {5, 5}) == color;
+        });
+    };
+    write(Qt::red);
+    launch();
+    tap("专辑");
+    EXPECT_TRUE(shows(Qt::red));
+    write(Qt::blue);
+    EXPECT_TRUE(shows(Qt::blue));
+    write(Qt::white); // without one
+    EXPECT_TRUE(shows(colorAtPixel(currentTheme()->songListItemPanel().defaultAlbum(), {5, 5})));
 }
 
 } // namespace

@@ -78,7 +78,7 @@ NAlbumsController::NAlbumsController()
     : PicturedListsController(PermanentList::AllAlbum, "Number Of Album") {}
 
 void NAlbumsController::show(const ListDataPtr &data) {
-    coverless_.clear();
+    hasCover_.clear();
     PicturedListsController::show(data);
 }
 
@@ -88,7 +88,7 @@ void NAlbumsController::showPicture(UIImageView &view, const ListTypeNormal &alb
     const auto known = cache.find(key);
     view.setImage(known.isNull() ? currentTheme()->songListItemPanel().defaultAlbum() : known);
     const Owner wanted = view.attached<AlbumCoverRequest>().wanted = {};
-    if (!known.isNull() || coverless_.contains(album.listid))
+    if (hasCover_.contains(album.listid) && hasCover_[album.listid] == !known.isNull())
         return;
 
     const auto read = [album, wanted] {
@@ -99,10 +99,10 @@ void NAlbumsController::showPicture(UIImageView &view, const ListTypeNormal &alb
         if (!cover)
             return;
         cache.insert(key, *cover);
-        if (cover->isNull())
-            coverless_.insert(id);
-        else if (!wanted.expired())
-            view.setImage(*cover);
+        if (wanted.expired())
+            return;
+        hasCover_[id] = !cover->isNull();
+        view.setImage(cover->isNull() ? currentTheme()->songListItemPanel().defaultAlbum() : *cover);
     };
     covers_.async(read, {weak(this), deliver});
 }

@@ -46,5 +46,5 @@ protected:
 
 private:
     DispatchQueue covers_ = DispatchQueue::serial("album covers");
-    QSet<int> coverless_;
+    QHash<int, bool> hasCover_; // of the albums looked at since the list was read: their files may change
 };
