@@ -1,3 +1,4 @@
+#include "platform/net/HttpQueue.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/scrolling/UICollectionView.h"
 #include "ui-kit/WidgetBench.h"
@@ -204,6 +205,18 @@ TEST_F(ScrollingWidgets, PostersGoRoundByThemselvesAndByHand) {
     carousel->setFocusImageItems({});
     hand.tap(poster);
     EXPECT_THAT(listener->tags, ElementsAre(12, 11));
+}
+
+TEST_F(ScrollingWidgets, ARefreshAsksAgainForAPosterWithoutItsPicture) {
+    LocalServer server;
+    const auto carousel = page->add<FocusImageFrame>({0, 100, 768, 190});
+    const QList<FocusImageItem> posters = {{"", QString::fromStdString(server.url("/red"))}};
+    carousel->setFocusImageItems(posters);
+    ASSERT_TRUE(RunLoop::runUntil([&] { return server.requests().size() == 1; }));
+    ASSERT_TRUE(RunLoop::runUntil([] { return HttpQueue::pictures().requests().isEmpty(); }));
+    serve(server, "red");
+    carousel->setFocusImageItems(posters);
+    EXPECT_TRUE(RunLoop::runUntil([&] { return colorAt({384, 150}) == Qt::red; }));
 }
 
 TEST_F(ScrollingWidgets, ASlideShowSkipsWhatFailsAndEndsAfterItsPasses) {

@@ -83,8 +83,11 @@ void FocusImageFrame::setBackgroundColor(const QColor &color) {
 }
 
 void FocusImageFrame::setFocusImageItems(const QList<FocusImageItem> &items) {
-    if (items == items_)
+    if (items == items_) {
+        for (const auto &[page, poster] : posters_)
+            loadPicture(page);
         return;
+    }
     for (const auto &[page, poster] : std::exchange(posters_, {}))
         poster->removeFromSuperview();
     items_ = items;
@@ -128,10 +131,14 @@ void FocusImageFrame::buildPages() {
             posters_[page] = scrollView_->add<UIImageView>({});
             posters_[page]->setContentMode(ContentMode::Fill);
             posters_[page]->setClipsToBounds(true);
-            posters_[page]->setImageUrl(QUrl(items_[wrapped(page)].imageUrl), placeholder_);
+            loadPicture(page);
         }
     for (const auto &[page, poster] : posters_)
         poster->setFrame({QPointF(size.width() * (page + 1), 0), size});
+}
+
+void FocusImageFrame::loadPicture(int page) {
+    posters_[page]->setImageUrl(QUrl(items_[wrapped(page)].imageUrl), placeholder_);
 }
 
 int FocusImageFrame::wrapped(int page) const {

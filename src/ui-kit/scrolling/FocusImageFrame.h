@@ -33,7 +33,8 @@ public:
     void setPosterStyle(PosterStyle style);
     void setDefaultBackgroundImage(const UIImage &image) { placeholder_ = image; } // while a poster loads
     void setBackgroundColor(const QColor &color);                                  // behind the poster alone
-    void setFocusImageItems(const QList<FocusImageItem> &items); // the same ones go on as they are
+    // The same ones go on as they are, and ask again for pictures that haven't come.
+    void setFocusImageItems(const QList<FocusImageItem> &items);
 
     int indexOfCurrentItem() const;
     void switchNextFocusImage() { switchToFocusImage(indexOfCurrentItem() + 1); }
@@ -59,6 +60,7 @@ private:
     void moveToPage(int page, bool animated);
     void scheduleSwitch();
     void buildPages();
+    void loadPicture(int page);
     ViewPtr addMarkView(int step);
 
     std::weak_ptr<FocusImageFrameDelegate> delegate_;
