@@ -45,11 +45,21 @@ PictureInfoOfSong recordOf(const MediaItem &song) {
     return {};
 }
 
-// A marker or a file; empty without a choice, or when its file has gone.
-QString chosenPath(const PictureInfoOfSong &record) {
-    const PictureInfoCacheItem chosen{record.lastUsedPictureName, record.lastUsedArtist};
-    const bool there = chosen.isMarker() || (!chosen.pictureName.isEmpty() && QFile::exists(chosen.path()));
-    return there ? chosen.path() : QString();
+bool showsOwnPictures() {
+    return sharedSettingsDictionary()->value(DisplayEmbeddedKey) != "Off";
+}
+
+// A marker or a file; empty without one, or when the picture has gone. What nobody has chosen gives way to
+// the song's own.
+QString pathInUse(const PictureInfoOfSong &record, const MediaItem &song) {
+    const PictureInfoCacheItem used{record.lastUsedPictureName, record.lastUsedArtist};
+    const auto path = used.path();
+    if (path == PictureMarker::Embedded)
+        return song.embededPicExist() ? path : QString();
+    if (path == PictureMarker::None)
+        return path;
+    const bool givesWay = record.chosenAt == 0 && song.embededPicExist() && showsOwnPictures();
+    return !givesWay && !used.pictureName.isEmpty() && QFile::exists(path) ? path : QString();
 }
 
 void showEmbeddedPictures() {
@@ -88,7 +98,7 @@ bool PictureManager::loadLocalPicture(const MediaItemPtr &song) {
     if (!song)
         return false;
     auto record = recordOf(*song);
-    if (const auto path = chosenPath(record); !path.isEmpty()) {
+    if (const auto path = pathInUse(record, *song); !path.isEmpty()) {
         if (path == PictureMarker::Embedded &&
             !QFile::exists(PictureUtil::songThumbnailFile(song->identifier())))
             thumbnails_.updateThumbnail(path, song); // it was switched on for all songs at once
@@ -96,7 +106,7 @@ bool PictureManager::loadLocalPicture(const MediaItemPtr &song) {
         return true;
     }
     record.setChosen(false);
-    if (song->embededPicExist() && sharedSettingsDictionary()->value(DisplayEmbeddedKey) != "Off") {
+    if (song->embededPicExist() && showsOwnPictures()) {
         choose({PictureMarker::Embedded}, song, record);
         return true;
     }
@@ -169,7 +179,7 @@ UIImage PictureManager::loadLocalImage(const MediaItemPtr &song) {
     const auto record = song ? recordOf(*song) : PictureInfoOfSong();
     return record.lastUsedArtist.isEmpty()
                ? UIImage()
-               : UIImage(decodeImageFile(chosenPath(record), {1024, 1024}).pixels());
+               : UIImage(decodeImageFile(pathInUse(record, *song), {1024, 1024}).pixels());
 }
 
 void PictureManager::changePictureWithCacheItem(const PictureInfoCacheItem &item, const MediaItemPtr &song,

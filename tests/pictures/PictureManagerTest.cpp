@@ -89,6 +89,23 @@ TEST_F(LocalPictures, AnArtistsPictureIsTakenKeptAndGivenUpWhenItsFileGoes) {
     EXPECT_THAT(load(song), ElementsAre("a.jpg"));
 }
 
+TEST_F(LocalPictures, WhatNobodyHasChosenGivesWayToTheSongsOwnCover) {
+    writeFile(folder + "a.jpg", jpeg(Qt::red));
+    for (const bool hasCover : {false, true, false}) { // its file is tagged anew each time
+        song->setEmbededPicExist(hasCover);
+        EXPECT_THAT(load(song), ElementsAre(hasCover ? "EmbededPicture" : "a.jpg"));
+    }
+    manager().changePictureWithCacheItem({"a", "Mara Quillon", PictureLocation::Local}, song);
+    posted(1);
+    song->setEmbededPicExist(true);
+    EXPECT_THAT(load(song), ElementsAre("a.jpg"));
+    const auto file = PictureUtil::pictureCacheFilePath(song->identifier());
+    auto fields = KeyedArchive::read(file).toMap();
+    fields.remove("ChosenAt"); // an older version has stored it, and didn't tell who had chosen
+    ASSERT_TRUE(KeyedArchive::write(file, fields));
+    EXPECT_THAT(load(song), ElementsAre("a.jpg"));
+}
+
 TEST_F(LocalPictures, ASongsOwnCoverShowsUntilAllAreSwitchedOff) {
     const auto covered = stored(songWithCover({"Covered", "Anna"}, jpeg(Qt::green, {1600, 1600})));
     EXPECT_THAT(load(covered), ElementsAre("EmbededPicture"));
