@@ -431,6 +431,19 @@ TEST_F(NowPlaying, TheFloatingPanelOpensEachTool) {
     EXPECT_FALSE(hand.find<VolumeView>());
 }
 
+TEST_F(NowPlaying, ANewSkinComesInUnderAnOpenPanel) {
+    openPaused(0);
+    screen().volumeAdjustRequested();
+    settle();
+    const auto play = Hand::middleOf(control("PlayPauseButton"));
+    const auto covers = [&] { return window->hitTest(play)->isDescendantOf(*hand.find<BottomPanel>()); };
+    EXPECT_TRUE(covers());
+    useNightSkin();
+    EXPECT_TRUE(covers());
+    tapPage();
+    expectAllInReach();
+}
+
 TEST_F(NowPlaying, OpensTheQueueTheEffectsTheSleepScreenAndSharing) {
     const auto effects = make<NBaseFrameController>();
     MediaItemPtr shared;

@@ -31,7 +31,7 @@ void MusicPlayerController::init() {
 void MusicPlayerController::viewDidLoad() {
     musicPlayerView_ = view()->add<MusicPlayerPortraitView>(view()->bounds(), weak(this));
     musicPlayerView_->setAutoresizing(Flexible::Width | Flexible::Height);
-    showVisualEffectButton_ = make<UIButton>({0, 0, 60, 60});
+    showVisualEffectButton_ = musicPlayerView_->add<UIButton>({0, 0, 60, 60});
     showVisualEffectButton_->setBackgroundImage(UIImage::named("visualeffect_btn"));
     showVisualEffectButton_->setShowsTouch(true);
     showVisualEffectButton_->addTarget(weak(this), [this](UIControl &) { showVisualEffect(); });
@@ -46,7 +46,6 @@ void MusicPlayerController::parseSkin() {
     const auto panel = ThemeManage::shared().parseMusiePanel();
     hasDarkStatusBar_ = panel.statusBarStyle == Application::StatusBarStyle::Dark;
     musicPlayerView_->setSkinObjects(panel);
-    musicPlayerView_->addSubview(showVisualEffectButton_);
     if (const auto slide = gestureForSuper())
         gestureTargetView()->addGestureRecognizer(slide);
 }

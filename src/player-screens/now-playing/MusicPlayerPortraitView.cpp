@@ -134,11 +134,16 @@ void MusicPlayerPortraitView::addCommonControls(const PlayerPanel &panel) {
         return;
     const int pagesOrder =
         std::min(mainView_ ? mainView_->zOrder() : 0, lyricView_ ? lyricView_->zOrder() : 0);
-    for (const auto &control : commonView_->controls())
+    // A panel may be open: that stays above them all.
+    const auto views = subviews();
+    auto last = static_cast<int>(std::ranges::find(views, pageDots_) - views.begin());
+    for (const auto &control : commonView_->controls()) {
+        ++last;
         if (dynamic_cast<const ZOrder &>(*control).zOrder() < pagesOrder)
             insertSubviewBelow(control, *scrollView_);
         else
-            addSubview(control);
+            insertSubview(control, last);
+    }
 }
 
 void MusicPlayerPortraitView::layOutPages(PlayerPage shown) {
