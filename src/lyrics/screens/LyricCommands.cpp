@@ -8,6 +8,7 @@
 #include "lyrics/screens/PictureSearchPanel.h"
 #include "online/ServiceAddress.h"
 #include "pictures/PictureManager.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/ui/window/Application.h"
@@ -29,6 +30,9 @@ bool canSearch(Service service, LyricCommandsHost &host) {
 }
 
 } // namespace
+
+LyricCommands::LyricCommands(LyricCommandsHost &owner)
+    : host_(owner), end_(Notices::WillTerminate.observe([this] { lyricAdjustEnded(); })) {}
 
 // One at a time: results may come while another panel is open.
 template <class Panel, class... Arguments>

@@ -27,7 +27,7 @@ protected:
 // reaches the screen as any other does, by its notice.
 class LyricCommands {
 public:
-    explicit LyricCommands(LyricCommandsHost &owner) : host_(owner) {}
+    explicit LyricCommands(LyricCommandsHost &owner);
 
     // The floating menu's buttons
     void changeLyricRequested();
@@ -57,4 +57,5 @@ private:
     LyricDataPtr adjusted_; // by the time it is saved the screen may show the next song's
     Lifetime lifetime_;
     Lifetime finding_; // of the files for the last request
+    Observation end_;  // of the program, which may come before the adjust panel's
 };

@@ -6,6 +6,7 @@
 #include "lyrics/screens/LyricView.h"
 #include "lyrics/screens/SearchPanel.h"
 #include "pictures/PictureManager.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/Reachability.h"
 #include "platform/ui/window/KeyboardNotices.h"
@@ -203,6 +204,9 @@ TEST_F(Commands, TheLyricIsShiftedAtOnceAndSavedWhenThePanelCloses) {
 
     open(song);
     run(&LyricCommands::lyricAdjustRequested);
+    tap(hand.find<LyricAdjustPanel>()->button(Step::SpeedUp));
+    Notices::WillTerminate.post(); // the user closes the window
+    EXPECT_EQ(contentsOf(lyricFile), QByteArray("[offset:1500]\n") + Lyric);
     tap(hand.find<LyricAdjustPanel>()->button(Step::SpeedUp));
     QFile::remove(lyricFile);
     hand.tap(Outside);
