@@ -52,7 +52,9 @@ void OnlineMusicManager::cancelOneRequestByType(RequestType type) {
 }
 
 void OnlineMusicManager::cancelRequest(const OnlineRequest &request) {
-    onlinemusicSDK_->cancelWhere([&](const OnlineRequest &one) { return one == request; });
+    bool isFound = false;
+    onlinemusicSDK_->cancelWhere(
+        [&](const OnlineRequest &one) { return !isFound && (isFound = one == request); });
 }
 
 void OnlineMusicManager::requestIndexList() {

@@ -22,8 +22,8 @@ public:
     [[nodiscard]] bool isTalentShowEnable() const { return isTalentShowEnable_; }
     void setIsTalentShowEnable(bool enabled) { isTalentShowEnable_ = enabled; }
 
-    void cancelOneRequestByType(RequestType type); // all of that type; they get no answer
-    void cancelRequest(const OnlineRequest &request);
+    void cancelOneRequestByType(RequestType type);    // all of that type; they get no answer
+    void cancelRequest(const OnlineRequest &request); // one alone: others may have asked the same
 
     void requestIndexList();
     // These two are true when the answer is yet to come.

@@ -9,6 +9,7 @@
 #include "online-screens/video/OMMVListController.h"
 #include "online/OnlineMusicCache.h"
 #include "platform/core/Bundle.h"
+#include "playback/player/AuMusicPlayer.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
 namespace {
@@ -179,6 +180,30 @@ TEST_F(ListLoading, EachPageComesOnceAlsoAfterAFailure) {
     EXPECT_EQ(charts->songs().last().song_id, stand_in::songs().last().id);
     EXPECT_TRUE(hand.sees(QString("共%1首歌").arg(stand_in::songs().size())));
     EXPECT_EQ(service.calls("/orvan").size(), asked);
+}
+
+TEST_F(ListLoading, ThePlayerGetsThePageThatALeftScreenHasAskedForToo) {
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const auto plaza = open<OMPlazaController>(list(80));
+    expectRows(plaza);
+    const auto count = plaza->songs().size();
+    service.setTrouble(Trouble::Slow, "/new/plaza/");
+    pull(plaza, PullType::LoadMore);
+    hand.wait(1000);
+    hand.tap(plaza->songs().last().song_name);
+    ASSERT_TRUE(RunLoop::runUntil([&] {
+        hand.wait(1);
+        return service.calls("/new/plaza/").size() == 3; // both wait for the second page
+    }));
+    stack()->pushViewController(make<NRaBaseViewController>(), false);
+    for (int screen = 0; screen < 2; ++screen)
+        stack()->popViewControllerAnimated(false);
+    player.playNext();
+    service.setTrouble(Trouble::None, "/new/plaza/");
+    EXPECT_TRUE(RunLoop::runUntil([&] {
+        hand.wait(1);
+        return player.playCollection().items().indexOf(player.currentMediaItem()) == count;
+    }));
 }
 
 TEST_F(ListLoading, TheAnswerToAnotherListOrAnEarlierSearchIsPassedOver) {

@@ -68,8 +68,7 @@ void OnlineListController::viewWillAppear(bool animated) {
 }
 
 void OnlineListController::viewWillDisappear(bool animated) {
-    if (awaited_ && !std::exchange(isInterrupted_, true))
-        OnlineMusicManager::getInstance().cancelRequest(*awaited_);
+    interrupt();
     NBaseListController::viewWillDisappear(animated);
 }
 
@@ -87,9 +86,13 @@ QString OnlineListController::emptyTip() const {
     return Bundle::text("nothing loaded");
 }
 
-void OnlineListController::loadPage(int page) {
-    if (awaited_)
+void OnlineListController::interrupt() {
+    if (awaited_ && !std::exchange(isInterrupted_, true))
         OnlineMusicManager::getInstance().cancelRequest(*awaited_);
+}
+
+void OnlineListController::loadPage(int page) {
+    interrupt();
     const auto request = requestForPage(page);
     awaited_.reset();
     isInterrupted_ = false;

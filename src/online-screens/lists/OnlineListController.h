@@ -68,6 +68,7 @@ protected:
     std::vector<Observation> observations_;
 
 private:
+    void interrupt();
     void showLoadState(LoadState state);
     void showFootTip(const QString &tip);
 
