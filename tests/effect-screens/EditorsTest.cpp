@@ -389,6 +389,33 @@ TEST_P(EffectEditors, OwnPresetsAreSavedRenamedAndDeleted) {
     EXPECT_TRUE(hand.sees("自定义") && hand.sees("31"));
 }
 
+TEST_P(EffectEditors, ADeletedPresetChangesNoOtherSetting) {
+    const EqualizerLevels night{600, 300, 0, 0, 0, 0, 0, 0, 300, 600};
+    const auto song = std::make_shared<MediaItem>(OnlineMusicInfoModel::withSongId(1001), false);
+    manager().setCloudAudioEffect(true);
+    for (const char *general : {"ROCK", "Night"}) {
+        presets().addCustomEqWithName("Night", night);
+        presets().setCurrentEqualizerName("Night");
+        TAEffectItem own = TAEffectItem::withCurrentPreset();
+        own.song = EffectSong::of(*song);
+        ASSERT_TRUE(manager().saveEffectLocally(own));
+        presets().setCurrentEqualizerName(general);
+        Notices::PlayItemChanged.post(song);
+        open();
+        tap("均衡器");
+        tap("均衡器预设");
+        tap("全部预设");
+        hand.tap(*hand.find<UITableViewCell>("Night")->accessoryView());
+        settle();
+        tap("删除");
+        tap("确定");
+        EXPECT_EQ(presets().currentEqualizerValues(), night) << "it is the song's";
+        Notices::PlayItemChanged.post(std::make_shared<MediaItem>());
+        EXPECT_EQ(presets().currentEqualizerValues(), presets().equalizerValuesArrayByName(general));
+        back();
+    }
+}
+
 TEST_P(EffectEditors, OnlyThePhoneShowsAGuideAndOnlyOnce) {
     open(true);
     EXPECT_EQ(tabs.lock()->isFront(), isPad);

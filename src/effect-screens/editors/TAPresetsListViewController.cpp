@@ -131,11 +131,10 @@ void TAPresetsListViewController::editPreset(const QString &name) {
 }
 
 void TAPresetsListViewController::operationDidRemoveEqualizer(const QString &name) {
-    if (listedPresets().currentMusicStyle() == listedPresets().musicStyleForEqualizer(name)) {
-        listedPresets().reset();
-        TAEffectManager::sharedInstance().archiveCurrentEffectAsDefaultEffect();
-    }
-    presetsChanged(listedPresets().removeCustomEqForName(name));
+    const MusicStyle style = listedPresets().musicStyleForEqualizer(name);
+    const bool isStored = listedPresets().removeCustomEqForName(name);
+    TAEffectManager::sharedInstance().presetWasRemoved(style);
+    presetsChanged(isStored);
 }
 
 void TAPresetsListViewController::operationDidRenameEqualizer(const QString &name, const QString &newName) {

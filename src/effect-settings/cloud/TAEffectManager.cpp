@@ -99,6 +99,16 @@ bool TAEffectManager::resetDefaultEffect() {
     return true;
 }
 
+void TAEffectManager::presetWasRemoved(MusicStyle style) {
+    if (TAEffectItem own = *cacheManager_.defaultEffect(); own.style == style) {
+        own.style = UnsavedCustomStyle;
+        own.audioEffect.eq = flatLevels();
+        cacheManager_.archiveEffectAsDefault(own);
+    }
+    if (TAEqualizerPresetsManager::sharedInstance().currentMusicStyle() == style)
+        chooseEffectAnew();
+}
+
 void TAEffectManager::keepUsersChanges() {
     const auto now = TAEffectItem::withCurrentPreset();
     if (now.style == announced_.style && now.audioEffect == announced_.audioEffect)

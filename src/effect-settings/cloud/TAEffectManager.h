@@ -29,6 +29,8 @@ public:
     // A song's own effect is taken off the song, and the default takes its place. Else the default becomes
     // neutral. False when that can't be stored.
     [[nodiscard]] bool resetDefaultEffect();
+    // An own preset has been deleted: a default that was made with it is flat now. Songs keep their effects.
+    void presetWasRemoved(MusicStyle style);
 
     // What sounds is the song's own effect, perhaps with changes by hand.
     [[nodiscard]] bool playsSongsEffect() const { return playsSongsEffect_; }
