@@ -234,6 +234,22 @@ TEST_F(Upload, KeepsNobodyWaitingForASlowDisk) {
     EXPECT_EQ(ask("GET / HTTP/1.1\r\n\r\n"), "200 the page");
 }
 
+TEST_F(Upload, AnswersOnceASlowDiskHasTheSong) {
+    ManualClock clock;
+    ASSERT_TRUE(server.start(0));
+    syncs = 0;
+    std::unique_lock busy(slowDisk);
+    QTcpSocket socket;
+    socket.connectToHost(QHostAddress::LocalHost, server.port());
+    ASSERT_TRUE(socket.waitForConnected());
+    socket.write(post(part("\"a.mp3\"", "song") + "---xy--\r\n"));
+    ASSERT_TRUE(RunLoop::runUntil([&] { return syncs > 0; }));
+    clock.advance(std::chrono::minutes(2));
+    busy.unlock();
+    EXPECT_TRUE(socket.waitForReadyRead());
+    EXPECT_TRUE(socket.readAll().startsWith("HTTP/1.0 200"));
+}
+
 TEST_F(Upload, RenamesOnlyWhatTheDiskRefuses) {
     const auto asCardsDo = [](const char *path, int flags) {
         return flags & O_CREAT && std::strpbrk(path, "\\*|:?\"<>") ? EINVAL : 0;

@@ -25,6 +25,7 @@ EventThread &uploadThread() {
 struct HttpServer::OnThread {
     library::UploadFolders folders;
     std::atomic<int> uploadCount = 0;
+    std::atomic<int> looksDue = 0;
     std::unique_ptr<QTcpServer> listener;
 
     void listen(const library::UploadFolders &present, int socket);
@@ -53,7 +54,8 @@ void HttpServer::OnThread::accept() {
 }
 
 void HttpServer::OnThread::endStuckConnections() {
-    if (!listener)
+    // While a disk held the thread up, nobody's bytes were read: that says nothing about the senders.
+    if (looksDue.exchange(0) > 1 || !listener)
         return;
     for (QObject *child : listener->findChildren<QObject *>())
         if (auto *connection = dynamic_cast<HttpConnection *>(child))
@@ -76,7 +78,8 @@ bool HttpServer::start(quint16 port) {
     const int socket = fcntl(listening_, F_DUPFD_CLOEXEC, 0);
     uploadThread().run([state = onThread_, folders = folders_, socket] { state->listen(folders, socket); });
     stuckTimer_ = RunLoop::every(HttpConnection::BetweenLooks, [state = onThread_] {
-        uploadThread().run([state] { state->endStuckConnections(); });
+        if (state->looksDue++ == 0)
+            uploadThread().run([state] { state->endStuckConnections(); });
     });
     return true;
 }
