@@ -12,24 +12,47 @@ namespace {
 constexpr double PictureHeight = 98;
 } // namespace
 
-WifiUploadController::WifiUploadController(const QString &folder, quint16 port) : port_(port) {
+WifiUploadController::WifiUploadController(QString folder, quint16 port)
+    : folder_(std::move(folder)), port_(port) {
     themeInsensitive = true;
-    httpServer_.setUploadFileSavePath(folder);
-    httpServer_.setDocumentRoot(Bundle::pathForResource("www"));
 }
 
-void WifiUploadController::viewDidLoad() {
-    NBaseFrameController::viewDidLoad();
-    column_ = contentView()->add<UIView>({0, 0, 320, 310});
+void WifiUploadController::viewWillAppear(bool animated) {
+    NBaseFrameController::viewWillAppear(animated);
+    if (httpServer_)
+        return;
     const auto address = localWiFiIPAddress();
-    const bool isStarted = !address.isEmpty() && httpServer_.start(port_);
+    if (!address.isEmpty())
+        httpServer_ = startedServer();
+    if (column_)
+        column_->removeFromSuperview();
+    column_ = contentView()->add<UIView>({0, 0, 320, 310});
     if (address.isEmpty())
         showNoWifi();
     else
-        showAddress(isStarted ? QString("http://%1:%2").arg(address).arg(httpServer_.port()) : QString());
+        showAddress(httpServer_ ? QString("http://%1:%2").arg(address).arg(httpServer_->port()) : QString());
     setNeedSetContentInset();
-    if (!address.isEmpty() && !isStarted)
+    if (!address.isEmpty() && !httpServer_)
         showAlert(Bundle::text("StartWifiFailed"), portIsTaken(), Bundle::text("确定"));
+}
+
+void WifiUploadController::viewDidDisappear(bool animated) {
+    NBaseFrameController::viewDidDisappear(animated);
+    if (!view()->window()) // else it is only covered, and songs still come
+        httpServer_.reset();
+}
+
+std::shared_ptr<HttpServer> WifiUploadController::startedServer() const {
+    static std::weak_ptr<HttpServer> running; // for another of these screens: the menu lies over the page
+    if (auto server = running.lock())
+        return server;
+    const auto server = std::make_shared<HttpServer>();
+    server->setUploadFileSavePath(folder_);
+    server->setDocumentRoot(Bundle::pathForResource("www"));
+    if (!server->start(port_))
+        return nullptr;
+    running = server;
+    return server;
 }
 
 NavigationItemPtr WifiUploadController::navigationBarDescription() {

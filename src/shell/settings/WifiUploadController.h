@@ -3,15 +3,15 @@
 #include "library/upload/HttpServer.h"
 #include "screen-framework/NBaseFrameController.h"
 
-// Takes songs from a browser on the same network for as long as it lives,
-// and shows the address to type there.
+// Takes songs from a browser on the same network until it is left, and shows the address to type there.
 class WifiUploadController : public NBaseFrameController {
 public:
     static constexpr quint16 UsualPort = 8888;
 
-    explicit WifiUploadController(const QString &folder, quint16 port = UsualPort);
+    explicit WifiUploadController(QString folder, quint16 port = UsualPort);
 
-    void viewDidLoad() override;
+    void viewWillAppear(bool animated) override;
+    void viewDidDisappear(bool animated) override;
     NavigationItemPtr navigationBarDescription() override;
 
 protected:
@@ -19,13 +19,15 @@ protected:
     void setNeedSetContentInset() override;
 
 private:
-    void showAddress(const QString &address); // null: the server could not start
+    std::shared_ptr<HttpServer> startedServer() const; // null when another program has the port
+    void showAddress(const QString &address);          // null: the server could not start
     QString portIsTaken() const;
     void showNoWifi();
     void addLine(double top, double fontSize, const QColor &color, const QString &text);
 
+    const QString folder_;
     const quint16 port_;
-    HttpServer httpServer_;
+    std::shared_ptr<HttpServer> httpServer_; // while it runs
     ViewPtr column_;
     ViewPtr picture_; // above the address, where there is room
 };

@@ -14,6 +14,7 @@
 #include "shell/settings/SettingsStage.h"
 #include "shell/settings/WifiUploadController.h"
 
+#include <QTcpServer>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -177,24 +178,40 @@ TEST_F(SettingsScreens, UploadsArriveWhileTheirScreenIsOpen) {
     Stage::show(make<OnADesktop>());
     push(make<UploadOnThisMachine>(home.path("new/folder"), 0));
     hand.save("upload");
-    const QUrl address(hand.texts().filter("http://127.0.0.1:").value(0));
-    const auto page = HttpRequest::create(address);
+    const auto shownAddress = [&] { return QUrl(hand.texts().filter("http://127.0.0.1:").value(0)); };
+    const auto answers = [](const QUrl &address) { return HttpRequest::create(address)->startSynchronous(); };
+    const QUrl first = shownAddress();
+    const auto page = HttpRequest::create(first);
     ASSERT_TRUE(page->startSynchronous());
     EXPECT_TRUE(page->answer().body.contains("<html"));
-    const auto upload = HttpRequest::create(address);
+    const auto upload = HttpRequest::create(first);
     upload->headers["Content-Type"] = "multipart/form-data; boundary=B";
     upload->body =
         "--B\r\nContent-Disposition: form-data; name=\"f\"; filename=\"a.mp3\"\r\n\r\nsong\r\n--B--\r\n";
     ASSERT_TRUE(upload->startSynchronous());
     EXPECT_EQ(QFileInfo(home.path("new/folder/a.mp3")).size(), 4);
 
-    push(make<UploadOnThisMachine>(home.path("other"), address.port()));
+    push(make<UploadOnThisMachine>(home.path("new/folder"))); // from the menu, say
+    EXPECT_EQ(shownAddress(), first);
+    goBack();
+    EXPECT_TRUE(answers(first));
+
+    const auto stack = window->rootViewController();
+    window->setRootViewController(make<UIViewController>()); // as another tab does
+    EXPECT_FALSE(answers(first));
+    window->setRootViewController(stack);
+    const QUrl second = shownAddress();
+    EXPECT_TRUE(answers(second));
+    goBack();
+    EXPECT_FALSE(answers(second));
+
+    QTcpServer other;
+    ASSERT_TRUE(other.listen());
+    push(make<UploadOnThisMachine>(home.path("other"), other.serverPort()));
     EXPECT_TRUE(sees("StartWifiFailed") &&
-                hand.sees(QString("端口%1正被另一个程序使用").arg(address.port())));
+                hand.sees(QString("端口%1正被另一个程序使用").arg(other.serverPort())));
     tap("Ok");
     goBack();
-    goBack();
-    EXPECT_FALSE(HttpRequest::create(address)->startSynchronous());
 
     const auto offline = make<UploadOnThisMachine>(home.path("other"), 0);
     offline->address.clear();
