@@ -428,7 +428,8 @@ TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
         {"-1_雨天.mp3", {"雨天", 0}}, // a download from elsewhere
         {"0_abc.mp3", {"0_abc", 0}},
         {"12a_b.mp3", {"12a_b", 0}},
-        {"12_.mp3", {"12_", 0}}};
+        {"12_.mp3", {"12_", 0}},
+        {"4711.mp3", {"4711", 0}}};
     for (const auto &[file, expected] : names) {
         const auto [title, id] = Record::titleAndPersistentIdFromFilePath(textOf(file));
         EXPECT_EQ(title, textOf(expected.first));

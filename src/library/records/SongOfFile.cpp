@@ -65,7 +65,7 @@ ConcreteMediaItem::titleAndPersistentIdFromFilePath(const QString &path) {
     bool isNumber = false;
     const qint64 id = name.left(underscore).toLongLong(&isNumber);
     constexpr int Unknown = -1; // to the music service, as downloads from elsewhere are
-    if (isNumber && (id > 0 || id == Unknown) && underscore + 1 < name.size())
+    if (underscore > 0 && isNumber && (id > 0 || id == Unknown) && underscore + 1 < name.size())
         return {name.mid(underscore + 1), std::max<qint64>(id, 0)};
     return {name, 0};
 }
