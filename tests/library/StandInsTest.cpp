@@ -595,6 +595,15 @@ TEST_P(StandIns, AreNeverGuessed) {
                 all);
 }
 
+TEST_P(StandIns, AreFoundThoughTheSongIsThereInOneMoreFile) {
+    for (const QString name : {"Downloads/Song.mp3", "Phone/Song.mp3", "Phone/Song (2).mp3"})
+        writeSong(at(name), {"Song", "Anna", "First", name, 1});
+    start();
+    give("Downloads/Song.mp3", {"Mine"});
+    expectAfter([&] { return QFile::remove(at("Downloads/Song.mp3")); },
+                {{"Phone/Song.mp3", {"Mine"}}, {"Phone/Song (2).mp3", {}}});
+}
+
 // Others that have only its name.
 TEST_P(StandIns, GiveWayToTheFormerOneOnceThatIsThereAgain) {
     const auto write = [&](const QString &name, const QString &sound) {

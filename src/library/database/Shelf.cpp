@@ -656,8 +656,9 @@ std::pair<int, SongTrace::Evidence> Shelf::fileFor(const SongTrace &missing) {
         if (family.contains(other.id) || !missing.isCalledLike(other) || missing.soundsLike(other) ||
             best->soundsLike(other))
             return false;
-        if (!isOnAlbum)
-            return true;
+        if (!isOnAlbum) // one like both is another file of the same song
+            return !(missing.hasNumberOf(other) && other.isExactlyAsLongAs(missing) &&
+                     other.isExactlyAsLongAs(*best));
         if (!missing.hasNumberOf(other))
             return false;
         return (hasTwin && other.folder == best->folder && !other.isExactlyAsLongAs(*best)) ||
