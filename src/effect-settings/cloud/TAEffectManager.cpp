@@ -106,7 +106,7 @@ void TAEffectManager::presetWasRemoved(MusicStyle style) {
         cacheManager_.archiveEffectAsDefault(own);
     }
     if (TAEqualizerPresetsManager::sharedInstance().currentMusicStyle() == style)
-        chooseEffectAnew();
+        playsSongsEffect_ ? chooseEffectAnew() : applyDefaultEffect();
 }
 
 void TAEffectManager::keepUsersChanges() {
