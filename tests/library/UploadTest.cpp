@@ -61,6 +61,13 @@ protected:
         const auto answer = socket.readAll();
         return answer.mid(9, 4) + answer.mid(answer.indexOf("\r\n\r\n") + 4);
     }
+    void sendUntilTheDiskIsAsked(QTcpSocket &socket) const {
+        syncs = 0;
+        socket.connectToHost(QHostAddress::LocalHost, server.port());
+        EXPECT_TRUE(socket.waitForConnected());
+        socket.write(post(part("\"a.mp3\"", "song") + "---xy--\r\n"));
+        EXPECT_TRUE(RunLoop::runUntil([] { return syncs > 0; }));
+    }
     static QByteArray post(const QByteArray &body, const QByteArray &headers = {}) {
         return "POST / HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=\"-xy\"\r\n" + headers +
                "Content-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
@@ -218,13 +225,9 @@ TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {
 }
 
 TEST_F(Upload, KeepsNobodyWaitingForASlowDisk) {
-    syncs = 0;
     std::unique_lock busy(slowDisk);
     QTcpSocket socket;
-    socket.connectToHost(QHostAddress::LocalHost, server.port());
-    ASSERT_TRUE(socket.waitForConnected());
-    socket.write(post(part("\"a.mp3\"", "song") + "---xy--\r\n"));
-    ASSERT_TRUE(RunLoop::runUntil([&] { return syncs > 0; }));
+    sendUntilTheDiskIsAsked(socket);
     const quint16 port = server.port();
     server.stop();
     EXPECT_TRUE(server.start(port));
@@ -237,13 +240,9 @@ TEST_F(Upload, KeepsNobodyWaitingForASlowDisk) {
 TEST_F(Upload, AnswersOnceASlowDiskHasTheSong) {
     ManualClock clock;
     ASSERT_TRUE(server.start(0));
-    syncs = 0;
     std::unique_lock busy(slowDisk);
     QTcpSocket socket;
-    socket.connectToHost(QHostAddress::LocalHost, server.port());
-    ASSERT_TRUE(socket.waitForConnected());
-    socket.write(post(part("\"a.mp3\"", "song") + "---xy--\r\n"));
-    ASSERT_TRUE(RunLoop::runUntil([&] { return syncs > 0; }));
+    sendUntilTheDiskIsAsked(socket);
     clock.advance(std::chrono::minutes(2));
     busy.unlock();
     EXPECT_TRUE(socket.waitForReadyRead());
