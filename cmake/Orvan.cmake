@@ -88,7 +88,7 @@ function(orvan_tests folder)
         else()
             target_link_libraries(${name}_tests PRIVATE GTest::gmock_main)
         endif()
-        gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST
+        gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
             PROPERTIES TIMEOUT 300)
     endif()
 
