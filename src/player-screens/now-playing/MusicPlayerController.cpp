@@ -101,11 +101,11 @@ Orientations MusicPlayerController::supportedOrientations() const {
 
 void MusicPlayerController::viewWillAppear(bool) {
     reloadSubViews();
-    PictureManager::shared().loadPictureWithMediaItem(AuMusicPlayer::shared().currentMediaItem());
 }
 
 void MusicPlayerController::viewDidAppear(bool) {
     setThere(true);
+    PictureManager::shared().loadPictureWithMediaItem(AuMusicPlayer::shared().currentMediaItem());
 }
 
 void MusicPlayerController::viewWillDisappear(bool) {
