@@ -65,13 +65,14 @@ void NBaseFrameController::reloadNavigationBar() {
     loadNavigationBar();
 }
 
-// A bar that several screens share is that of the one which is shown.
+// A bar that several screens share is that of the one in front, also while the player covers both.
 void NBaseFrameController::showNavigationItem() {
     if (!navigationItem_)
         return;
-    if (navigationBar_ && (ownsNavigationBar_ || isShown()))
+    const bool isInFront = canvasView_ && canvasView_->window() && isFront();
+    if (navigationBar_ && (ownsNavigationBar_ || isInFront))
         navigationBar_->setNavigationItem(navigationItem_);
-    if (const auto tabs = tabBarController(); tabs && tabs->navigationItem() && isShown())
+    if (const auto tabs = tabBarController(); tabs && tabs->navigationItem() && isInFront)
         tabs->navigationItem()->setRightButtonItems(navigationItem_->rightButtonItems());
 }
 
