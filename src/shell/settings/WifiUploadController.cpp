@@ -12,6 +12,16 @@ namespace {
 constexpr double PictureHeight = 98;
 } // namespace
 
+// Has the server, which runs on under other screens, but not once the window shows another part.
+class WifiUploadController::Column : public UIView {
+public:
+    void didMoveToWindow() override {
+        if (!window())
+            server.reset();
+    }
+    std::shared_ptr<HttpServer> server;
+};
+
 WifiUploadController::WifiUploadController(QString folder, quint16 port)
     : folder_(std::move(folder)), port_(port) {
     themeInsensitive = true;
@@ -19,27 +29,22 @@ WifiUploadController::WifiUploadController(QString folder, quint16 port)
 
 void WifiUploadController::viewWillAppear(bool animated) {
     NBaseFrameController::viewWillAppear(animated);
-    if (httpServer_)
+    if (column_ && column_->server)
         return;
-    const auto address = localWiFiIPAddress();
-    if (!address.isEmpty())
-        httpServer_ = startedServer();
     if (column_)
         column_->removeFromSuperview();
-    column_ = contentView()->add<UIView>({0, 0, 320, 310});
+    column_ = contentView()->add<Column>({0, 0, 320, 310});
+    const auto address = localWiFiIPAddress();
+    if (!address.isEmpty())
+        column_->server = startedServer();
+    const auto &server = column_->server;
     if (address.isEmpty())
         showNoWifi();
     else
-        showAddress(httpServer_ ? QString("http://%1:%2").arg(address).arg(httpServer_->port()) : QString());
+        showAddress(server ? QString("http://%1:%2").arg(address).arg(server->port()) : QString());
     setNeedSetContentInset();
-    if (!address.isEmpty() && !httpServer_)
+    if (!address.isEmpty() && !server)
         showAlert(Bundle::text("StartWifiFailed"), portIsTaken(), Bundle::text("确定"));
-}
-
-void WifiUploadController::viewDidDisappear(bool animated) {
-    NBaseFrameController::viewDidDisappear(animated);
-    if (!view()->window()) // else it is only covered, and songs still come
-        httpServer_.reset();
 }
 
 std::shared_ptr<HttpServer> WifiUploadController::startedServer() const {

@@ -11,7 +11,6 @@ public:
     explicit WifiUploadController(QString folder, quint16 port = UsualPort);
 
     void viewWillAppear(bool animated) override;
-    void viewDidDisappear(bool animated) override;
     NavigationItemPtr navigationBarDescription() override;
 
 protected:
@@ -19,6 +18,8 @@ protected:
     void setNeedSetContentInset() override;
 
 private:
+    class Column;
+
     std::shared_ptr<HttpServer> startedServer() const; // null when another program has the port
     void showAddress(const QString &address);          // null: the server could not start
     QString portIsTaken() const;
@@ -27,7 +28,6 @@ private:
 
     const QString folder_;
     const quint16 port_;
-    std::shared_ptr<HttpServer> httpServer_; // while it runs
-    ViewPtr column_;
+    std::shared_ptr<Column> column_;
     ViewPtr picture_; // above the address, where there is room
 };

@@ -19,8 +19,7 @@ public:
     QString screensInFront();
     QMap<QString, int> stillAlive(); // of the views and screens that it has met, by class
     QStringList stillPressed();      // what behaves as if a finger lay on it, while none does
-    QStringList
-    misinformed(); // at rest: the screens that one sees and that don't know it, or the other way round
+    QStringList misinformed();       // at rest: the screens that know wrongly whether they are seen
 
 private:
     struct Target {

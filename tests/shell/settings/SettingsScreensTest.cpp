@@ -196,10 +196,13 @@ TEST_F(SettingsScreens, UploadsArriveWhileTheirScreenIsOpen) {
     goBack();
     EXPECT_TRUE(answers(first));
 
+    push(make<NBaseFrameController>()); // over it, as the help is
+    EXPECT_TRUE(answers(first));
     const auto stack = window->rootViewController();
     window->setRootViewController(make<UIViewController>()); // as another tab does
     EXPECT_FALSE(answers(first));
     window->setRootViewController(stack);
+    goBack();
     const QUrl second = shownAddress();
     EXPECT_TRUE(answers(second));
     goBack();
