@@ -19,13 +19,11 @@ public:
     virtual void viewDidLayoutSubviews() {}
 
     // Whether it is seen. Who holds the screen says so as its way in or out begins, and calls arrive() at the
-    // end of that way. The screen hears of each once, however these ways cross, and so do those that it
-    // holds.
+    // end of that way. It hears of each once, however these ways cross, and so do those that it holds.
     void setShown(bool shown, bool animated = false);
     void arrive(bool animated = false);
     bool isShown() const { return isShown_; }
-    // Another screen lies over this one and is seen in its place. While a finger drags it in or out, both
-    // are.
+    // Another screen lies over this one and is seen in its place; both are while a finger drags it.
     void setCover(const ControllerPtr &cover, bool isDragged = false);
 
     virtual void viewWillAppear(bool animated) { Q_UNUSED(animated) }
