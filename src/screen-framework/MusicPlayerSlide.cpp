@@ -10,6 +10,7 @@ constexpr SlideTime Time{0.15, 0.35};
 constexpr double BelowFinger = 16;
 constexpr double BeyondTop = 20;
 constexpr double FlickVelocity = 1000;
+using CoverState = UIViewController::CoverState;
 
 } // namespace
 
@@ -111,7 +112,7 @@ void MusicPlayerSlide::dragged(UIGestureRecognizer &drag) {
     if (host && drag.state() == GestureState::Began && attachPlayer()) {
         place_ = Place::Dragged;
         isIn_ = false;
-        host->setCover(player_, true);
+        host->setCover(player_, CoverState::Dragged);
         player_->gestureBegan();
     }
     if (!host || place_ != Place::Dragged)
@@ -135,7 +136,7 @@ void MusicPlayerSlide::slideIn(std::optional<double> velocity) {
     if (!host || (shownPlayer() && !velocity) || !attachPlayer())
         return;
     isIn_ = true;
-    host->setCover(player_);
+    host->setCover(player_, CoverState::Sliding);
     slideTo(0, velocity, [this] {
         place_ = Place::In;
         player_->gestureTargetView()->addGestureRecognizer(drag_);
@@ -147,7 +148,7 @@ void MusicPlayerSlide::slideOut(std::optional<double> velocity) {
     if (!host || !player_ || (!shownPlayer() && !velocity))
         return;
     isIn_ = false;
-    host->setCover(nullptr);
+    host->setCover(nullptr, CoverState::Sliding);
     const double height = host->view()->bounds().height();
     const bool downwards = velocity && (player_->view()->frame().y() > 0 || *velocity > 0);
     slideTo(downwards ? height : -height - BeyondTop, velocity, [this] {
@@ -168,7 +169,7 @@ void MusicPlayerSlide::slideTo(double y, std::optional<double> velocity, std::fu
         const auto self = shared_from_this();
         arrive();
         if (const auto host = host_.lock())
-            host->arrive();
+            host->setCover(shownPlayer(), CoverState::Still);
     };
     UIView::animate(
         Time.seconds(y - player_->view()->frame().y(), velocity), [&] { movePlayerTo(y); }, {sliding_, done},

@@ -64,7 +64,6 @@ void NBaseNavigationController::pushViewController(const ScreenPtr &screen, bool
         topViewController()->finishSlide();
     if (screen->depth == topViewController()->depth)
         return;
-    topViewController()->finishSlide();
     const auto below = topViewController();
     below->setShown(false); // before the new view loads: a screen that disappears cancels its requests
     screen->setSharedPopoverController(below->sharedPopoverController());
@@ -73,13 +72,10 @@ void NBaseNavigationController::pushViewController(const ScreenPtr &screen, bool
     prePushViewController(*screen);
     screens_.push_back(screen);
     show(*screen);
-    shareSight(animated);
-    if (screen != topViewController())
-        return; // it has closed itself, or opened another
     if (animated && isShown())
         screen->transitionIn();
     else
-        arrive();
+        shareSight();
 }
 
 void NBaseNavigationController::popViewControllerAnimated(bool animated) {
@@ -116,13 +112,17 @@ void NBaseNavigationController::removeSubViewController(NRaBaseViewController &s
     screen.isSliding_ = false;
     screen.isLeaving_ = false;
     screen.stack_.reset();
-    shareSight();
     screen.view()->removeFromSuperview();
     screen.comeForward();
     if (wasFront)
         below->comeForward();
     screen.arrive();
-    arrive();
+    shareSight();
+}
+
+bool NBaseNavigationController::isAtRest() const {
+    const auto slides = [](const ScreenPtr &one) { return one->isSliding_; };
+    return !topViewController()->isDragged_ && std::ranges::none_of(screens_, slides);
 }
 
 // The foremost screen that isn't on its way out, and what a finger has uncovered behind it.

@@ -41,6 +41,7 @@ public:
 protected:
     std::vector<ControllerPtr> heldScreens() const override { return {screens_.begin(), screens_.end()}; }
     bool shows(UIViewController &screen) const override;
+    bool isAtRest() const override;
     // Before the screen's view is loaded; the root comes by here too.
     virtual void prePushViewController(NRaBaseViewController &screen);
     // The part of the canvas that a base screen fills.

@@ -88,9 +88,11 @@ void NRaBaseViewController::transitionOut(std::optional<double> halfWayVelocity)
 
 void NRaBaseViewController::slide(std::optional<double> halfWayVelocity,
                                   const std::function<void()> &changes) {
+    isSliding_ = true;
     if (const auto stack = stack_.lock())
         stack->shareSight();
-    isSliding_ = true;
+    if (!isSliding_)
+        return; // it has closed itself
     sliding_ = {};
     UIView::animate(Time.seconds(along(view()->frame().topLeft()), halfWayVelocity), changes,
                     {sliding_, [this](bool) { finishSlide(); }},
@@ -106,7 +108,7 @@ void NRaBaseViewController::finishSlide() {
     if (isLeaving_)
         stack->removeSubViewController(*this);
     else
-        stack->arrive();
+        stack->shareSight();
 }
 
 double NRaBaseViewController::along(QPointF point) const {

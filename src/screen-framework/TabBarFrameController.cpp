@@ -167,10 +167,8 @@ void TabBarFrameController::changeTab(int index) {
         const auto coming = currentViewController();
         if (tabBar_)
             tabBar_->setSelectedIndex(index);
-        leaving->setShown(false);
+        isPulled_ = false;
         shareSight();
-        leaving->arrive();
-        coming->arrive();
         leaving->setScrollViewSynchronizer({});
         coming->setScrollViewSynchronizer(weak(this));
         resetSidebarGestureEnabled();
@@ -179,20 +177,16 @@ void TabBarFrameController::changeTab(int index) {
 }
 
 void TabBarFrameController::followPager() {
+    const bool isInPlace = pager_->contentOffset().x() == curTabIdx_ * pager_->bounds().width();
+    isPulled_ = pager_->isDragging() || (isPulled_ && !isInPlace);
     shareSight();
-    if (isAtRest())
-        arrive();
-}
-
-bool TabBarFrameController::isAtRest() const {
-    return !pager_->isDragging() && pager_->contentOffset().x() == curTabIdx_ * pager_->bounds().width();
 }
 
 // A page that a finger pulls in beside the current one stays until the finger lets go: that may move to and
 // fro, and a page asks a service as it appears.
 bool TabBarFrameController::shows(UIViewController &page) const {
     return &page == currentViewController().get() ||
-           (!isAtRest() &&
+           (isPulled_ &&
             (page.isShown() || (pager_->isDragging() && page.view()->frame().intersects(pager_->bounds()))));
 }
 

@@ -49,6 +49,7 @@ public:
 protected:
     std::vector<ControllerPtr> heldScreens() const override { return {pages_.begin(), pages_.end()}; }
     bool shows(UIViewController &page) const override;
+    bool isAtRest() const override { return !isPulled_; }
     void setNeedSetCanvasFrame() override;
     void setNeedSetContentInset() override;
     void installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar) override;
@@ -58,7 +59,6 @@ protected:
 private:
     void tabTapped(int index);
     void changeTab(int index);
-    bool isAtRest() const;
     void followPager();
     void layOutPages();
     void scrollToPage(int index, bool animated);
@@ -68,5 +68,6 @@ private:
     std::shared_ptr<UIScrollView> pager_;
     std::vector<ScreenPtr> pages_;
     int curTabIdx_ = 0;
+    bool isPulled_ = false; // out of their place, by hand, and no other tab is chosen yet
     bool pagingIsEnabled_ = true;
 };

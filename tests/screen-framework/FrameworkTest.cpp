@@ -16,6 +16,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 // Notes its life in a diary: "A+" will appear, "A*" did, "A-" will disappear, "A." did.
 template <class Base>
@@ -133,6 +134,7 @@ protected:
         show(tabs);
         return tabs;
     }
+    void goAnyWay();
 
     QStringList diary;
     std::shared_ptr<List> a = list("A"), b = list("B"), c = list("C");
@@ -257,6 +259,21 @@ TEST_F(Phone, ATappedTabTakesThePagesFromAnotherFinger) {
         hand.wait(100);
         hand.moveTo({20, 300}, 100, 1);
         hand.lift(1);
+        settle();
+        EXPECT_TRUE(hand.sees("C0") && c->isShown() && !a->isShown() && !b->isShown());
+        EXPECT_EQ(tabs->tabBar()->selectedIndex(), 2);
+        hand.tap("Tab 0");
+        settle();
+    }
+}
+
+TEST_F(Phone, ATappedTabTakesThePagesFromTheWheel) {
+    const auto tabs = showTabs();
+    for (const bool smooth : {false, true}) {
+        for (int turn = 0; turn < 4; ++turn)
+            window->wheelTurned({160, 300}, {80, 0}, smooth);
+        hand.wait(50);
+        hand.tap("Tab 2");
         settle();
         EXPECT_TRUE(hand.sees("C0") && c->isShown() && !a->isShown() && !b->isShown());
         EXPECT_EQ(tabs->tabBar()->selectedIndex(), 2);
@@ -432,16 +449,22 @@ TEST_F(Phone, OneScreenIsShownInTheEndWhicheverWaysCross) {
         }
 }
 
-TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
+// Fingers, keys and calls in any order. At each rest the top is in its place, and all know what one sees.
+void Phone::goAnyWay() {
     std::mt19937 random(7);
-    const auto point = [&] { return QPointF(random() % 320, random() % 4 ? random() % 568 : 540); };
+    const QSizeF size = window->bounds().size();
+    const auto below = [&](double length) { return random() % static_cast<unsigned>(length); };
+    const auto point = [&] {
+        return QPointF(below(size.width()), random() % 4 ? below(size.height()) : size.height() - 28);
+    };
     showTabs();
-    for (int step = 0; step < 600; ++step) {
+    QMap<QString, QChar> last;
+    for (int step = 0; step < 900; ++step) {
         const auto screens = stack()->viewControllers();
-        switch (random() % 9) {
+        switch (random() % 12) {
         case 0:
         case 1:
-            screens.back()->push(list("X"));
+            screens.back()->push(list(QString("X%1").arg(step)));
             break;
         case 2:
             stack()->popViewController(*screens[random() % screens.size()], random() % 2);
@@ -459,24 +482,44 @@ TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
         case 6:
             hand.tap(point());
             break;
+        case 7:
+        case 8:
+            hand.key(Qt::Key_Escape);
+            [[fallthrough]];
         default:
             hand.wait(static_cast<int>(random() % 400));
         }
-        if (step % 20 != 0)
+        if (step % 10 != 0)
             continue;
         hand.lift();
         settle();
-        const auto top = stack()->topViewController();
-        ASSERT_EQ(top->view()->frame(), window->bounds()) << step;
+        const auto top = std::dynamic_pointer_cast<NBaseFrameController>(stack()->topViewController());
+        ASSERT_EQ(top->view()->frame(), top->view()->superview()->bounds()) << step;
         ASSERT_TRUE(stack()->view()->userInteractionEnabled() && top->view()->subviews().back()->alpha() == 1)
             << step;
-        const auto player = std::dynamic_pointer_cast<NBaseFrameController>(top)->shownMusicPlayer();
+        ASSERT_EQ(top->navigationBar()->navigationItem()->title(), top->headerTitle()) << step;
+        const auto player = top->shownMusicPlayer();
         for (const auto &screen : stack()->viewControllers())
             ASSERT_EQ(screen->isShown(), screen == top && !player) << step;
         for (const auto &page : {a, b, c})
             ASSERT_EQ(page->isShown(), page->isFront() && !player) << step;
         ASSERT_TRUE(!player || player->isShown()) << step;
+
+        for (const auto &entry : std::exchange(diary, {}))
+            last[entry.chopped(1)] = entry.back();
+        const auto tabs = std::dynamic_pointer_cast<Tabs>(top);
+        const auto seen = tabs ? std::dynamic_pointer_cast<List>(tabs->currentViewController()) : top;
+        ASSERT_THAT(last.keys('*'), ElementsAre(player ? "P" : seen->headerTitle())) << step;
+        ASSERT_THAT(last.keys('+') + last.keys('-'), IsEmpty()) << step;
     }
+}
+
+TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
+    goAnyWay();
+}
+
+TEST_F(Pad, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
+    goAnyWay();
 }
 
 TEST_F(Pad, TheTopBarIsThatOfTheScreenInFront) {
@@ -502,6 +545,19 @@ TEST_F(Pad, TheTopBarIsThatOfTheScreenInFront) {
     EXPECT_EQ(title(), "Tabs");
     EXPECT_THAT(ControllerUtility::splitViewController()->topBar()->leftButtons(), IsEmpty());
     EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("A0")), QPointF(88 + 340, 64 + 32 + 8 + 22));
+}
+
+TEST_F(Pad, ATabThatIsTappedWhileItsScreenComesBackBringsItsButtons) {
+    const auto tabs = showTabs();
+    tabs->scrollToTabId(1);
+    a->setHeaderRightImage(UIImage::named("btn_back"));
+    push(list("D"));
+    hand.key(Qt::Key_Escape);
+    hand.wait(200);
+    hand.tap("Tab 0");
+    settle();
+    EXPECT_EQ(title(), "Tabs");
+    EXPECT_THAT(tabs->navigationItem()->rightButtonItems(), SizeIs(1));
 }
 
 TEST_F(Pad, AnOnlineListOpensTheScreenOfItsKind) {

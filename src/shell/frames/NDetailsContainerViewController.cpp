@@ -78,7 +78,6 @@ void NDetailsContainerViewController::setCurDetailViewID(MasterRow row) {
     if (!coming->rootViewController()->viewInfoLoaded())
         coming->rootViewController()->initViewInfos();
     shareSight();
-    coming->arrive();
 }
 
 std::shared_ptr<NDetailNavigationController>

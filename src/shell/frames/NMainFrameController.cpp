@@ -93,7 +93,7 @@ void NMainFrameController::dressForSideBar() {
     const auto theme = currentTheme();
     const auto lines = isOpen ? StatusColors{Qt::white, {}} : theme->topBarPanel().titleTextColor();
     livelyButton_->setLineColors(lines.normalColor, lines.highlightColor);
-    if (isFront() && !shownMusicPlayer())
+    if (isShown())
         Application::setStatusBarStyle(isOpen ? Application::StatusBarStyle::Light : theme->statusBarStyle());
 }
 

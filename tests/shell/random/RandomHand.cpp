@@ -4,6 +4,7 @@
 #include "platform/ui/controls/UITextView.h"
 #include "platform/ui/scrolling/UICollectionReusableView.h"
 #include "screen-framework/ControllerUtility.h"
+#include "screen-framework/NBaseListController.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/PlayerViews.h"
 #include "shell/frames/MasterTableViewCell.h"
@@ -11,6 +12,7 @@
 #include "shell/frames/SideBarViewController.h"
 #include "support/PressedViews.h"
 #include "support/Reader.h"
+#include "ui-kit/bars/TVNavigationBar.h"
 
 #include <QApplication>
 #include <QInputMethodEvent>
@@ -218,6 +220,14 @@ QStringList RandomHand::misinformed() {
                             !(covered && view.isDescendantOf(*covered));
         if (screen->isShown() != isSeen)
             screens.append(entry.second + (isSeen ? " is seen" : " is not seen"));
+        // A tap on the clock leads to the top of the list in front.
+        const auto *list = dynamic_cast<NBaseListController *>(screen.get());
+        if (list && list->tableView()->scrollsToTop() != isSeen)
+            screens.append(entry.second + (isSeen ? " hasn't arrived" : " hasn't left"));
+        const auto *framed = dynamic_cast<NBaseFrameController *>(screen.get());
+        const auto bar = isSeen && framed ? framed->navigationBar() : nullptr;
+        if (bar && !screen->tabBarController() && bar->navigationItem() != framed->navigationItem())
+            screens.append(entry.second + " is under the title " + bar->navigationItem()->title());
     }
     return screens;
 }

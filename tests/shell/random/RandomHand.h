@@ -19,7 +19,7 @@ public:
     QString screensInFront();
     QMap<QString, int> stillAlive(); // of the views and screens that it has met, by class
     QStringList stillPressed();      // what behaves as if a finger lay on it, while none does
-    QStringList misinformed();       // at rest: the screens that know wrongly whether they are seen
+    QStringList misinformed(); // at rest: screens that don't know what one sees, or have another's title
 
 private:
     struct Target {

@@ -21,9 +21,8 @@ void UISplitViewController::setViewControllers(ControllerPtr master, ControllerP
         slot = std::move(controller);
         if (!slot)
             return;
-        slot->setShown(isShown());
         view()->addSubview(slot->view());
-        slot->arrive();
+        shareSight();
     };
     exchange(master_, std::move(master));
     exchange(detail_, std::move(detail));

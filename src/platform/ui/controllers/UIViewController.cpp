@@ -58,21 +58,28 @@ UIViewController &UIViewController::screen() const {
 }
 
 void UIViewController::setShown(bool shown, bool animated) {
-    isPlaceShown_ = shown;
+    if (std::exchange(isPlaceShown_, shown) == shown)
+        return;
+    isPlaceMoving_ = true;
     shareSight(animated);
 }
 
-void UIViewController::setCover(const ControllerPtr &cover, bool isDragged) {
+void UIViewController::arrive(bool animated) {
+    isPlaceMoving_ = false;
+    shareSight(animated);
+}
+
+void UIViewController::setCover(const ControllerPtr &cover, CoverState state) {
     const auto former = cover_.lock();
     cover_ = cover;
-    isCoverDragged_ = isDragged;
+    coverState_ = state;
     shareSight();
     if (former && former != cover)
         former->setShown(false);
 }
 
 void UIViewController::shareSight(bool animated) {
-    const bool shown = isPlaceShown_ && (cover_.expired() || isCoverDragged_);
+    const bool shown = isPlaceShown_ && (cover_.expired() || coverState_ == CoverState::Dragged);
     if (std::exchange(isShown_, shown) != shown) {
         isOnItsWay_ = true;
         shown ? viewWillAppear(animated) : viewWillDisappear(animated);
@@ -84,15 +91,14 @@ void UIViewController::shareSight(bool animated) {
                 one->setShown(coming, animated);
     if (const auto cover = cover_.lock())
         cover->setShown(isPlaceShown_, animated);
-}
 
-void UIViewController::arrive(bool animated) {
+    if (isPlaceMoving_ || (isPlaceShown_ && coverState_ != CoverState::Still))
+        return;
     if (std::exchange(isOnItsWay_, false))
         isShown_ ? viewDidAppear(animated) : viewDidDisappear(animated);
-    const auto held = heldScreens();
-    for (const bool shown : {false, true})
+    for (const bool coming : {false, true})
         for (const auto &one : held)
-            if (one->isShown_ == shown)
+            if (one->isShown_ == coming && isAtRest())
                 one->arrive(animated);
     if (const auto cover = cover_.lock())
         cover->arrive(animated);
@@ -120,6 +126,8 @@ void UIViewController::present(ControllerPtr controller, bool animated) {
     window->show(*controller, *top->view());
 
     const auto arrived = [presenter, controller, animated](bool) {
+        if (controller->presenter_.lock() != presenter)
+            return; // dismissed while it was coming
         controller->arrive(animated);
         presenter->arrive(animated);
     };

@@ -23,8 +23,10 @@ public:
     void setShown(bool shown, bool animated = false);
     void arrive(bool animated = false);
     bool isShown() const { return isShown_; }
-    // Another screen lies over this one and is seen in its place; both are while a finger drags it.
-    void setCover(const ControllerPtr &cover, bool isDragged = false);
+    // Another screen is seen in this one's place, from when it begins to slide over it until it begins to
+    // slide away. Both are seen while a finger drags it.
+    enum class CoverState { Still, Sliding, Dragged };
+    void setCover(const ControllerPtr &cover, CoverState state);
 
     virtual void viewWillAppear(bool animated) { Q_UNUSED(animated) }
     virtual void viewDidAppear(bool animated) { Q_UNUSED(animated) }
@@ -46,10 +48,11 @@ public:
     }
 
 protected:
-    // A container names the screens that it holds, and which of them are seen while it is itself. When others
-    // are, it calls shareSight().
+    // A container names the screens that it holds, which of them are seen while it is itself, and whether
+    // they are in their places: until then none has arrived. When any of that changes, it calls shareSight().
     virtual std::vector<ControllerPtr> heldScreens() const { return {}; }
     virtual bool shows(UIViewController &) const { return true; }
+    virtual bool isAtRest() const { return true; }
     void shareSight(bool animated = false);
 
 private:
@@ -60,8 +63,9 @@ private:
     ControllerPtr presented_;
     std::weak_ptr<UIViewController> presenter_;
     std::weak_ptr<UIViewController> cover_;
-    bool isCoverDragged_ = false;
+    CoverState coverState_ = CoverState::Still;
     bool isPlaceShown_ = false; // as its holder says
+    bool isPlaceMoving_ = false;
     bool isShown_ = false;
     bool isOnItsWay_ = false; // in or out
 };
