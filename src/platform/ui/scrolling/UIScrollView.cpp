@@ -167,6 +167,12 @@ void UIScrollView::moveTo(QPointF offset) {
 
 // The finger
 
+void UIScrollView::setScrollEnabled(bool enabled) {
+    drag_->setEnabled(enabled);
+    if (!enabled && std::exchange(wheelRest_, {}).isActive())
+        endDrag({}, false);
+}
+
 Qt::Orientations UIScrollView::movable() const {
     const auto [low, high] = range();
     Qt::Orientations result;

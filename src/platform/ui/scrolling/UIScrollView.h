@@ -42,7 +42,7 @@ public:
     void setFrame(const QRectF &frame) override;
 
     bool scrollEnabled() const { return drag_->enabled(); }
-    void setScrollEnabled(bool enabled) { drag_->setEnabled(enabled); }
+    void setScrollEnabled(bool enabled); // false takes it from the finger or the wheel that moves it
     bool paging() const { return paging_; }
     void setPaging(bool paging) { paging_ = paging; }
     bool bounces() const { return bounces_; }
@@ -62,7 +62,7 @@ public:
     void release(); // that finger has gone again without dragging
     // Whether the content has a way to go there; one that is pulled goes a little past its ends.
     virtual bool canScroll(QPointF distance, bool pulling = false) const;
-    bool isWheeled() const { return wheelRest_.isActive() && scrollEnabled(); }
+    bool isWheeled() const { return wheelRest_.isActive(); }
     // At a place in the window. Smooth: by a touchpad, which may pull past the ends.
     virtual void scrollByWheel(QPointF position, QPointF distance, bool smooth);
 
