@@ -293,6 +293,15 @@ TEST_F(MiniBar, NothingShowsUnderTheQueueAsItBounces) {
         EXPECT_EQ(foot(), ground) << frame;
 }
 
+TEST_F(MiniBar, TheOpenQueueFollowsItsList) {
+    ListManager::sharedListManager().setNeedNotify(true);
+    player().playDefaultSong();
+    showHost();
+    openQueue();
+    addSong({"Evening", "Anna", "Days"});
+    EXPECT_TRUE(until([this] { return hand.sees("Evening"); }));
+}
+
 TEST_F(MiniBar, AnEmptyQueueSaysSo) {
     play(0);
     showHost();

@@ -32,6 +32,8 @@ namespace Notices {
 inline constexpr Notice<MediaItemPtr> PlayItemChanged{u"PlayItemChanged"};
 inline constexpr Notice<MediaItemPtr> OtherItemPlays{u"OtherItemPlays"};
 inline constexpr Notice<PlayStatus> PlayStatusChanged{u"PlayStatusChanged"};
+// Other songs are in the queue, or the same in another order.
+inline constexpr Notice<> QueueChanged{u"QueueChanged"};
 // It is heard, from its beginning or after a pause. Of the statuses only the last of a pass is told, so a
 // short song may never be seen playing; here every song comes.
 inline constexpr Notice<MediaItemPtr> PlayItemStarted{u"PlayItemStarted"};

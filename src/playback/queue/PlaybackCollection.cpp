@@ -1,11 +1,13 @@
 #include "playback/queue/PlaybackCollection.h"
 
 #include "platform/core/RunLoop.h"
+#include "playback/player/PlayerNotices.h"
 
 #include <algorithm>
 
 void PlaybackCollection::setPlayItems(const QList<MediaItemPtr> &items) {
     items_ = items;
+    Notices::QueueChanged.postSoon();
     place_ = curMediaItem_ ? indexOf(*curMediaItem_) : -1;
     isInList_ = place_ >= 0;
     if (!isInList_)
@@ -18,6 +20,7 @@ void PlaybackCollection::updatePlayItems(const QList<MediaItemPtr> &items) {
     for (int index = static_cast<int>(items.size()); index-- > 0;)
         places.insert(keyOf(*items[index]), index);
     const QList<MediaItemPtr> before = std::exchange(items_, items);
+    Notices::QueueChanged.postSoon();
     isInList_ = curMediaItem_ && places.contains(keyOf(*curMediaItem_));
     if (isInList_) {
         place_ = places.value(keyOf(*curMediaItem_));
@@ -33,6 +36,11 @@ void PlaybackCollection::updatePlayItems(const QList<MediaItemPtr> &items) {
         --place_;
     if (place_ >= 0)
         place_ = places.value(keyOf(*before[place_]));
+}
+
+void PlaybackCollection::appendMediaItem(const MediaItemPtr &item) {
+    items_.append(item);
+    Notices::QueueChanged.postSoon();
 }
 
 MediaItemPtr PlaybackCollection::mediaItemAtIndex(qsizetype index) const {

@@ -21,7 +21,7 @@ public:
     // The current song has only stood for that one of the library: once the list has it back, it is in its
     // place.
     void stoodFor(int songId) { stoodFor_.insert(songId); }
-    void appendMediaItem(const MediaItemPtr &item) { items_.append(item); }
+    void appendMediaItem(const MediaItemPtr &item);
 
     [[nodiscard]] qsizetype itemCount() const { return items_.size(); }
     [[nodiscard]] MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs

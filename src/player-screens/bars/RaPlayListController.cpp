@@ -135,6 +135,7 @@ void RaPlayListController::observePlayer() {
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { showPlayerState(); }));
     observations_.push_back(RaSetting::currentSettings().observeKey(
         "repeatMode", [this](const KeyChange &) { showPlayerState(); }));
+    observations_.push_back(Notices::QueueChanged.observe([this] { initSource(); }));
     observations_.push_back(Notices::KNotificationListNotify.observe([this] { initSource(); }));
     observations_.push_back(Notices::SongsCollectionChanged.observe([this] { initSource(); }));
     observations_.push_back(Notices::kNotificationSkinChanged.observe([this] { applySkin(); }));
