@@ -285,6 +285,16 @@ TEST_F(TextFields, AFingerThatTheDesktopTakesClearsNothing) {
     EXPECT_EQ(name->text(), "");
 }
 
+TEST_F(TextFields, AFingerOnASignThatHasGoneClearsNothing) {
+    name->setShowsClearButton(true);
+    name->setText("one two three");
+    hand.tap({30, 55});
+    hand.press({305, 55});
+    word->becomeFirstResponder();
+    hand.lift();
+    EXPECT_EQ(name->text(), "one two three");
+}
+
 TEST_F(TextFields, OneFieldAtATime) {
     name->becomeFirstResponder();
     hand.key(Qt::Key_Tab);

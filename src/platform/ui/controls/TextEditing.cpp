@@ -127,7 +127,8 @@ TextEditing::~TextEditing() {
         active = nullptr;
     window_.setTextEditing(active);
     editor_->hide();
-    editor_->deleteLater(); // it may be the one that is calling
+    editor_->blockSignals(true); // what a finger on it still does is none of the field's
+    editor_->deleteLater();      // it may be the one that is calling
 }
 
 bool TextEditing::isIn(const UIView &view) {
