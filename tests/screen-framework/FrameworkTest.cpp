@@ -449,6 +449,25 @@ TEST_F(Phone, OneScreenIsShownInTheEndWhicheverWaysCross) {
         }
 }
 
+TEST_F(Phone, NoScreenHasArrivedWhileAnotherStillSlidesAboveIt) {
+    const auto d = list("D");
+    const struct {
+        std::function<void()> first, then;
+        const char *there;
+    } cases[] = {{[&] { c->closeMyself(); }, [&] { b->closeMyself(); }, "A*"},
+                 {[&] { a->push(d); }, [&] { d->showMusicPlayer(); }, "P*"}};
+    showThree();
+    for (const auto &one : cases) {
+        one.first();
+        hand.wait(200);
+        one.then();
+        hand.wait(200); // the first slide is over
+        EXPECT_FALSE(diary.contains(one.there)) << diary.join(' ').toStdString();
+        settle();
+        EXPECT_TRUE(diary.contains(one.there)) << diary.join(' ').toStdString();
+    }
+}
+
 // Fingers, keys and calls in any order. At each rest the top is in its place, and all know what one sees.
 void Phone::goAnyWay() {
     std::mt19937 random(7);
