@@ -293,13 +293,24 @@ TEST_F(MiniBar, NothingShowsUnderTheQueueAsItBounces) {
         EXPECT_EQ(foot(), ground) << frame;
 }
 
-TEST_F(MiniBar, TheOpenQueueFollowsItsList) {
+TEST_F(MiniBar, TheOpenQueueFollowsItsListAndKeepsItsPlace) {
+    for (int night = 10; night < 20; ++night)
+        addSong({QString("Night %1").arg(night), "Anna", "Days"});
     ListManager::sharedListManager().setNeedNotify(true);
     player().playDefaultSong();
     showHost();
     openQueue();
+    const auto place = [this] { return Hand::middleOf(*hand.find<RaPlayListCell>("Night 15")).y(); };
+    hand.drag({160, 400}, {160, 280});
+    settle();
+    const double before = place();
     addSong({"Evening", "Anna", "Days"});
-    EXPECT_TRUE(until([this] { return hand.sees("Evening"); }));
+    EXPECT_TRUE(until([] { return player().playCollection().itemCount() == 14; }));
+    settle();
+    EXPECT_EQ(place(), before);
+    hand.drag({160, 200}, {160, 500});
+    settle();
+    EXPECT_TRUE(hand.sees("Evening"));
 }
 
 TEST_F(MiniBar, AnEmptyQueueSaysSo) {
