@@ -140,7 +140,7 @@ void TabBarFrameController::scrollToPage(int index, bool animated) {
 }
 
 void TabBarFrameController::tabTapped(int index) {
-    if (index == curTabIdx_)
+    if (index == curTabIdx_ && !isPulled_)
         return titleLabelClicked();
     if (index >= pageCount())
         return;

@@ -269,17 +269,20 @@ TEST_F(Phone, ATappedTabTakesThePagesFromAnotherFinger) {
 
 TEST_F(Phone, ATappedTabTakesThePagesFromTheWheel) {
     const auto tabs = showTabs();
-    for (const bool smooth : {false, true}) {
-        for (int turn = 0; turn < 4; ++turn)
-            window->wheelTurned({160, 300}, {80, 0}, smooth);
-        hand.wait(50);
-        hand.tap("Tab 2");
-        settle();
-        EXPECT_TRUE(hand.sees("C0") && c->isShown() && !a->isShown() && !b->isShown());
-        EXPECT_EQ(tabs->tabBar()->selectedIndex(), 2);
-        hand.tap("Tab 0");
-        settle();
-    }
+    for (const bool smooth : {false, true})
+        for (const int tab : {0, 2}) {
+            for (int turn = 0; turn < 4; ++turn)
+                window->wheelTurned({160, 300}, {80, 0}, smooth);
+            hand.wait(50);
+            hand.tap(QString("Tab %1").arg(tab));
+            settle();
+            EXPECT_EQ(tabs->tabBar()->selectedIndex(), tab);
+            for (const auto &page : {a, b, c})
+                EXPECT_EQ(page->isShown(), page == tabs->viewControllers().at(tab));
+            EXPECT_TRUE(hand.sees(tab == 0 ? "A0" : "C0"));
+            hand.tap("Tab 0");
+            settle();
+        }
 }
 
 TEST_F(Phone, ASwipeThatItsOpenerHasSwitchedOffStaysOff) {
