@@ -197,6 +197,7 @@ void NBaseFrameController::addPlayStateNotification() {
 
 void NBaseFrameController::viewWillAppear(bool animated) {
     NRaBaseViewController::viewWillAppear(animated);
+    showNavigationItem(); // its back arrow works while it still slides in
     colorPopover(*this);
     if (playerBar_)
         playerBar_->startPlayerBarProgressTimer();

@@ -569,6 +569,31 @@ TEST_F(Pad, TheTopBarIsThatOfTheScreenInFront) {
     EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("A0")), QPointF(88 + 340, 64 + 32 + 8 + 22));
 }
 
+TEST_F(Pad, TheBackArrowClosesTheScreenThatStillSlidesIn) {
+    showTabs();
+    push(list("D"));
+    stack()->topViewController()->push(list("E"));
+    hand.wait(100);
+    for (int tap = 0; tap < 2; ++tap) { // a double click is one way back
+        hand.tap(*ControllerUtility::splitViewController()->topBar()->leftButtons().at(0));
+        hand.wait(100);
+    }
+    settle();
+    EXPECT_EQ(title(), "D");
+    EXPECT_THAT(stack()->viewControllers(), SizeIs(2));
+}
+
+TEST_F(Pad, ASwipeRightAfterTheWayBackLeavesTheRootInPlace) {
+    showTabs();
+    push(list("D"));
+    hand.key(Qt::Key_Escape);
+    hand.wait(50);
+    hand.fling({300, 300}, {900, 300});
+    settle();
+    EXPECT_THAT(stack()->viewControllers(), SizeIs(1));
+    EXPECT_EQ(stack()->topViewController()->view()->frame().topLeft(), QPointF());
+}
+
 TEST_F(Pad, ATabThatIsTappedWhileItsScreenComesBackBringsItsButtons) {
     const auto tabs = showTabs();
     tabs->scrollToTabId(1);
