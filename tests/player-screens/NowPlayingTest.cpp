@@ -251,6 +251,18 @@ TEST_F(NowPlaying, DraggingTheLyricSeeksAndLeavesThePagingOn) {
     EXPECT_EQ(pages().curViewName(), PlayerPage::Main);
 }
 
+TEST_F(NowPlaying, ALyricThatIsDraggedWhileTheWheelBringsItFollowsTheSongAgain) {
+    play(0);
+    open();
+    window->wheelTurned({512, 300}, {80, 0}, false);
+    hand.wait(60);
+    hand.drag({512, 450}, {516, 370});
+    hand.wait(7000);
+    settle();
+    EXPECT_EQ(pages().curViewName(), PlayerPage::Lyric);
+    EXPECT_FALSE(wholeLyric().userScrollingView());
+}
+
 TEST_F(NowPlaying, TheDotsFollowASwipeAndTurnThePage) {
     openPaused(0, 40);
     swipe(true);

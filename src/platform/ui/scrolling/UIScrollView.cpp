@@ -169,8 +169,10 @@ void UIScrollView::moveTo(QPointF offset) {
 
 void UIScrollView::setScrollEnabled(bool enabled) {
     drag_->setEnabled(enabled);
-    if (!enabled && std::exchange(wheelRest_, {}).isActive())
+    if (!enabled && std::exchange(wheelRest_, {}).isActive()) {
+        travel_.reset(); // of a notch
         endDrag({}, false);
+    }
 }
 
 Qt::Orientations UIScrollView::movable() const {
