@@ -76,7 +76,7 @@ void NRaBaseViewController::transitionIn(std::optional<double> halfWayVelocity) 
 void NRaBaseViewController::transitionOut(std::optional<double> halfWayVelocity) {
     if (std::exchange(isLeaving_, true))
         return;
-    const auto below = isFront() ? priorController() : nullptr;
+    const auto below = isShown() ? priorController() : nullptr;
     // A screen that was dragged leaves on the side that it was dragged to.
     const bool backwards = halfWayVelocity && along(view()->frame().topLeft()) < 0;
     slide(halfWayVelocity, [&] {

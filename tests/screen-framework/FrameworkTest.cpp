@@ -471,6 +471,18 @@ TEST_F(Phone, NoScreenHasArrivedWhileAnotherStillSlidesAboveIt) {
     }
 }
 
+TEST_F(Phone, AScreenIsLightBeforeItIsInFrontAlsoAfterTwoQuickWaysBack) {
+    const auto light = [this] { return hand.picture().pixelColor(4, 300).lightness(); };
+    showThree();
+    hand.key(Qt::Key_Escape);
+    hand.wait(200);
+    hand.key(Qt::Key_Escape);
+    hand.wait(330);
+    const int before = light();
+    settle();
+    EXPECT_NEAR(light(), before, 10);
+}
+
 // Fingers, keys and calls in any order. At each rest the top is in its place, and all know what one sees.
 void Phone::goAnyWay() {
     std::mt19937 random(7);
