@@ -509,11 +509,11 @@ void RandomHand::tryToLeave(int way) {
     for (const Target &target : targets())
         if (dynamic_cast<UIButton *>(target.view.get()))
             buttons.emplace_back(target.point, firstTextIn(*target.view));
-    const auto saying = std::ranges::find_if(
-        buttons,
-        [](const auto &button) {
-            return QStringList{"取消", "完成", "关闭", "确定", "知道了"}.contains(button.second);
-        });
+    auto saying = buttons.end();
+    for (const char *word :
+         {"取消", "完成", "关闭", "确定", "知道了"}) // a name that is taken is asked for anew
+        if (saying == buttons.end())
+            saying = std::ranges::find(buttons, word, &std::pair<QPointF, QString>::second);
     const auto [topLeft, bottomRight] = std::ranges::minmax_element(
         buttons, {}, [](const auto &button) { return button.first.x() + 2 * button.first.y(); });
     switch (way) {
