@@ -4,6 +4,14 @@ namespace {
 
 constexpr double LetterHeaderHeight = 20;
 
+QList<int> idsOf(const ListData &data) {
+    QList<int> ids;
+    for (const auto &section : data.data())
+        for (const auto &entry : section)
+            ids += entry.song ? entry.song->songId() : entry.list->listid;
+    return ids;
+}
+
 } // namespace
 
 QString letterOfSection(int section) {
@@ -46,8 +54,10 @@ void LetteredListController::colorIndex() {
 }
 
 void LetteredListController::show(const ListDataPtr &data) {
-    data_ = data;
+    const auto former = idsOf(*std::exchange(data_, data));
+    const auto present = idsOf(*data);
     tableView()->reloadData();
+    tableView()->followRows([&](int before, int now) { return former[before] == present[now]; });
 }
 
 double LetteredListController::topOf(int section) const {

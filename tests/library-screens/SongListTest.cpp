@@ -266,6 +266,39 @@ TEST_F(SongList, AScreenReaderHearsWhetherASongIsGoneAndStaysAtItsPlace) {
     EXPECT_TRUE(eventually([&] { return reader.heard.contains("已删除，Morning"); }));
 }
 
+TEST_F(SongList, AScreenReaderStaysWithItsRowWhenOthersComeAboveIt) {
+    const auto add = [](const QString &name) { addFile(name + "/song.mp3", {name, name, name}); };
+    for (const char *name : {"Ben", "Cleo", "Dora"})
+        add(name);
+    launch();
+    Reader reader(*window, hand);
+    const auto isAt = [&](const QString &name) {
+        auto *thing = reader.window()->focusChild();
+        return thing && Reader::nameOf(*thing).contains(name);
+    };
+    const auto press = [&](int key) {
+        hand.key(key);
+        settle();
+    };
+    for (const QString tab : {"歌手", "专辑", "文件夹", "歌曲"}) {
+        tap(tab);
+        for (int step = 0; step < 30 && !isAt("Cleo"); ++step)
+            press(Qt::Key_Down);
+        const auto *row = reader.window()->focusChild();
+        add("Anna " + tab);
+        ASSERT_TRUE(eventually([&] { return hand.sees("Anna " + tab); }));
+        settle();
+        EXPECT_EQ(reader.window()->focusChild(), row) << "or it would be read again";
+        EXPECT_TRUE(isAt("Cleo"));
+        press(Qt::Key_Return);
+        if (tab == "歌曲")
+            break;
+        EXPECT_TRUE(songsScreen()->list().listName.endsWith("Cleo")) << tab.toStdString();
+        back();
+    }
+    EXPECT_TRUE(plays("Cleo"));
+}
+
 TEST_F(SongList, TheIndexesLeadToTheirLetters) {
     addAlphabet();
     launch();

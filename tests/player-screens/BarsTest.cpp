@@ -300,12 +300,22 @@ TEST_F(MiniBar, TheOpenQueueFollowsItsListAndKeepsItsPlace) {
     player().playDefaultSong();
     showHost();
     openQueue();
+    const auto comesAbove = [this](const QString &title) {
+        const int count = player().playCollection().itemCount();
+        addSong({title, "Anna", "Days"});
+        EXPECT_TRUE(until([&] { return player().playCollection().itemCount() == count + 1; }));
+    };
+    hand.press(hand.find<RaPlayListCell>("Night 11")->convertPoint({25, 25}, nullptr));
+    comesAbove("Dusk");
+    hand.wait(40);
+    hand.lift();
+    EXPECT_TRUE(isAmongFavourites(songs[4])) << "which was under the finger";
+
     const auto place = [this] { return Hand::middleOf(*hand.find<RaPlayListCell>("Night 15")).y(); };
     hand.drag({160, 400}, {160, 280});
     settle();
     const double before = place();
-    addSong({"Evening", "Anna", "Days"});
-    EXPECT_TRUE(until([] { return player().playCollection().itemCount() == 14; }));
+    comesAbove("Evening");
     settle();
     EXPECT_EQ(place(), before);
     hand.drag({160, 200}, {160, 500});

@@ -57,8 +57,10 @@ void DownloadController::reloadViewWhenThemeChanged() {
 
 void DownloadController::reloadTableView() {
     reloading_ = {};
-    requestInfos_ = downloadQueue().getDownloadRequestInfo(DownloadPriority::User);
+    const auto former =
+        std::exchange(requestInfos_, downloadQueue().getDownloadRequestInfo(DownloadPriority::User));
     tableView()->reloadData();
+    tableView()->followRows([&](int before, int now) { return former[before] == requestInfos_[now]; });
     taskCount_->setText(
         stringWithFormat(Bundle::text("Number Of Task"), {QString::number(requestInfos_.size())}));
     // Without rows it stands where the other lists have their count of none.

@@ -168,17 +168,16 @@ LibraryListController::Reader NSongsController::reader() const {
 }
 
 void NSongsController::show(const ListDataPtr &data) {
-    // What is at the top stays there, whatever comes or goes above it.
     const bool wasEmpty = sections_.count() == 0 && !hasSearched_;
     const int top = topRowIndex();
-    const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
+    const auto former = sections_.songs();
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && order_.descending);
     tableView()->reloadData();
     showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
     LibraryListController::setNeedSetContentInset();
-    if (const auto path = topSong ? sections_.findBySongId(topSong->songId()) : std::nullopt)
-        if (const double shift = topOfRow(sections_.indexOf(*path)) - topOfRow(top); shift != 0)
-            tableView()->setContentOffset(tableView()->contentOffset() + QPointF(0, shift));
+    tableView()->followRows(
+        [&](int before, int now) { return former[before]->songId() == sections_.songs()[now]->songId(); },
+        top);
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
     markPlayingRow(wasEmpty && isShown());

@@ -66,8 +66,10 @@ bool UserListsController::isChangedBy(const LibraryChange &change) const {
 }
 
 void UserListsController::show(const ListDataPtr &data) {
-    lists_ = data->listCollection();
+    const auto former = std::exchange(lists_, data->listCollection());
     tableView()->reloadData();
+    tableView()->followRows(
+        [&](int before, int now) { return ListKinds::areSame(*former[before], *lists_[now]); });
     showCount(countKey_, data->detailItemCount());
 }
 

@@ -143,16 +143,13 @@ void RaPlayListController::observePlayer() {
 }
 
 void RaPlayListController::initSource() {
-    // What is at the top stays there, whatever comes or goes above it.
-    const int top = static_cast<int>(table_->contentOffset().y() / RaPlayListCell::Height);
-    const auto topSong = top > 0 ? tableSource_.value(top) : nullptr;
-    tableSource_ = AuMusicPlayer::sharedMusicPlayer().playCollection().items();
+    const auto former =
+        std::exchange(tableSource_, AuMusicPlayer::sharedMusicPlayer().playCollection().items());
     emptyTipsLabel_->setHidden(!tableSource_.isEmpty());
     table_->reloadData();
-    if (topSong && !isSameSong(topSong, tableSource_.value(top)))
-        if (const auto path = pathOf(topSong))
-            table_->setContentOffset(table_->contentOffset() +
-                                     QPointF(0, (path->row - top) * RaPlayListCell::Height));
+    const int top = static_cast<int>(table_->contentOffset().y() / RaPlayListCell::Height);
+    table_->followRows([&](int before, int now) { return isSameSong(former[before], tableSource_[now]); },
+                       std::max(top, 1)); // a finger may be on its way to the first ones
 }
 
 void RaPlayListController::showPlayerState() {

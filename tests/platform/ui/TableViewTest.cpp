@@ -120,6 +120,60 @@ TEST_F(Table, ReloadingKeepsThePlaceAndDropsTheSelection) {
     EXPECT_EQ(table->contentOffset().y(), 0);
 }
 
+// Each way ends where it would without them, or at most a frame's way before.
+TEST_F(Table, WhatScrollsGoesOnWhileRowsComeAbove) {
+    const auto fling = [&] { hand.fling({100, 400}, {100, 300}); };
+    const auto lift = [&] { hand.lift(); };
+    const auto notch = [&] { window->wheelTurned({100, 200}, {0, 80}, false); };
+    const auto slip = [&] { window->wheelTurned({100, 200}, {0, 33}, true); };
+    const auto goToRow = [&] { table->scrollToRow({0, 60}, ScrollPosition::Top, true); };
+    const auto goToTop = [&] { table->setContentOffset({}, true); };
+    const auto nothing = [] {};
+    const auto pull = [&] {
+        hand.press({100, 400});
+        hand.moveTo({100, 300});
+    };
+    const auto pullOn = [&] {
+        hand.moveTo({100, 200});
+        hand.wait(200);
+        hand.lift();
+    };
+    const struct {
+        const char *what;
+        double from;
+        std::function<void()> before, after;
+    } ways[] = {{"fling", 1000, fling, nothing},         {"pull", 1000, pull, pullOn},
+                {"pull past the end", 3960, pull, lift}, {"notches", 1000, notch, notch},
+                {"touchpad", 1000, slip, slip},          {"to a row", 1000, goToRow, nothing},
+                {"to the top", 1000, goToTop, nothing}};
+    for (const auto &way : ways) {
+        const auto comesTo = [&](int more) {
+            rows->counts = {100};
+            table->reloadData();
+            table->setContentOffset({0, way.from});
+            way.before();
+            hand.wait(50);
+            const int top = table->visibleRows().front().row;
+            rows->counts = {100 + more};
+            table->reloadData();
+            table->followRows([&](int before, int now) { return now == before + more; }, top);
+            way.after();
+            hand.wait(5000);
+            return table->contentOffset().y();
+        };
+        const double undisturbed = comesTo(0);
+        EXPECT_NEAR(comesTo(10), undisturbed == 0 ? 0 : undisturbed + 440, 20) << way.what;
+    }
+}
+
+TEST_F(Table, LeavesNoGapWhereItsLastRowsMoveToTheFront) {
+    table->setContentOffset({0, 3960});
+    table->reloadData();
+    table->followRows([](int before, int now) { return now == (before + 3) % 100; }, 90);
+    hand.wait(1000);
+    EXPECT_EQ(table->contentOffset().y(), 3960);
+}
+
 TEST_F(Table, HeadersStickUntilTheNextOneComes) {
     rows->counts = {10, 0, 20};
     table->reloadData();

@@ -143,6 +143,22 @@ void ScreenReader::goOnIn(UIView &results) {
         }
 }
 
+void ScreenReader::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
+    const auto follow = [&](Place place) {
+        if (place.list == &list && place.row >= 0)
+            place.row = now(place.row).value_or(place.row);
+        return place;
+    };
+    for (auto *reader : readers) {
+        auto &visit = reader->visit_;
+        reader->heard_.outdate();
+        visit.at = follow(visit.at);
+        reader->objects_.takeFocusTo(follow(reader->objects_.focus()));
+        for (auto &[place, owner] : visit.left)
+            place = follow(place);
+    }
+}
+
 bool ScreenReader::isOn() {
     return std::ranges::any_of(readers, [](const ScreenReader *reader) { return reader->heard_.isRead(); });
 }

@@ -16,6 +16,8 @@ public:
     static void announce(const QString &text);
     // What somebody has looked for comes up in there. A reader goes on with the first of it.
     static void goOnIn(UIView &results);
+    // The rows of a list have other numbers. A reader stays with its own, and hears nothing of it.
+    static void followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now);
 
     // Whether somebody goes by ear, who would be lost where things change by themselves.
     static bool isOn();

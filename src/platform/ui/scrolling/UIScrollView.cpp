@@ -125,6 +125,22 @@ void UIScrollView::setContentOffset(QPointF offset, bool animated) {
     travel({RunLoop::now(), MoveSeconds, place, {}, range(), false});
 }
 
+void UIScrollView::followContent(QPointF way) {
+    dragStart_ += way;
+    wheelGoal_ += way;
+    const bool hasGoal = travel_ && !travel_->velocity;
+    const bool isToBeginning = hasGoal && travel_->place(travel_->seconds) == travel_->range.low;
+    if (hasGoal)
+        travel_->place = [this, way, former = travel_->place](double seconds) {
+            return nearestRest(former(seconds) + way);
+        };
+    else if (travel_)
+        travel_->range = {}; // it glides on from there
+    moveTo(contentOffset() + way);
+    if (isToBeginning)
+        setContentOffset(range().low, true);
+}
+
 void UIScrollView::bringIntoView(const QRectF &part) {
     if (!scrollEnabled() || paging_)
         return;

@@ -38,7 +38,9 @@ public:
     void setContentInset(const QMarginsF &inset);
     QPointF contentOffset() const { return bounds().topLeft(); }
     void setContentOffset(QPointF offset, bool animated = false); // does not clamp
-    virtual void bringIntoView(const QRectF &part);               // to the middle, as far as that goes
+    // The content has moved by this. It stays in place under the eye, and what moves it goes on from there.
+    void followContent(QPointF way);
+    virtual void bringIntoView(const QRectF &part); // to the middle, as far as that goes
     void setFrame(const QRectF &frame) override;
 
     bool scrollEnabled() const { return drag_->enabled(); }

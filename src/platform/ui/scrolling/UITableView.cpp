@@ -1,5 +1,6 @@
 #include "platform/ui/scrolling/UITableView.h"
 
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/scrolling/TableIndexBar.h"
 
@@ -77,6 +78,29 @@ void UITableView::reloadData() {
     for (const auto &[place, view] : std::exchange(edges_, {}))
         view->removeFromSuperview();
     setNeedsLayout();
+}
+
+void UITableView::followRows(const std::function<bool(int former, int now)> &isSame, int top) {
+    const int formerCount = rowCount();
+    const auto heightOf = [this](int row) { return geometry_.row(pathOfRow(row)).top; };
+    const double former = heightOf(top);
+    count();
+    const auto now = [&, end = rowCount()](int row) -> std::optional<int> {
+        for (int way = 0; row < formerCount && way <= std::max(row, end); ++way) // most have hardly moved
+            for (const int there : {row + way, row - way})
+                if (there >= 0 && there < end && isSame(row, there))
+                    return there;
+        return {};
+    };
+    ScreenReader::followRows(*this, now);
+    const auto newTop = top > 0 ? now(top) : std::nullopt;
+    const double way = newTop ? heightOf(*newTop) - former : 0;
+    if (way == 0)
+        return;
+    followContent({0, way});
+    layoutIfNeeded();
+    if (nearestRest(contentOffset()) != contentOffset())
+        release(); // beyond the new end
 }
 
 void UITableView::reloadRows(const std::vector<IndexPath> &paths, RowAnimation animation) {

@@ -4,6 +4,7 @@
 #include "platform/ui/scrolling/UITableView.h"
 
 #include <algorithm>
+#include <numeric>
 
 AccessibleElement UITableView::accessibleElement() {
     return {.role = QAccessible::List};
@@ -44,6 +45,10 @@ std::vector<AccessibleRows::Part> UITableView::accessibleParts() {
     }
     add(footer_);
     return parts;
+}
+
+int UITableView::rowCount() const {
+    return std::accumulate(rowCounts_.begin(), rowCounts_.end(), 0);
 }
 
 IndexPath UITableView::pathOfRow(int row) const {
