@@ -57,7 +57,8 @@ void LetteredListController::show(const ListDataPtr &data) {
     const auto former = idsOf(*std::exchange(data_, data));
     const auto present = idsOf(*data);
     tableView()->reloadData();
-    tableView()->followRows([&](int before, int now) { return former[before] == present[now]; });
+    tableView()->followRows([&](int before, int now) { return former[before] == present[now]; },
+                            coveredTop());
 }
 
 double LetteredListController::topOf(int section) const {

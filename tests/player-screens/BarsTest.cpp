@@ -306,7 +306,7 @@ TEST_F(MiniBar, TheOpenQueueFollowsItsListAndKeepsItsPlace) {
         EXPECT_TRUE(until([&] { return player().playCollection().itemCount() == count + 1; }));
     };
     hand.press(hand.find<RaPlayListCell>("Night 11")->convertPoint({25, 25}, nullptr));
-    comesAbove("Dusk");
+    comesAbove("A day");
     hand.wait(40);
     hand.lift();
     EXPECT_TRUE(isAmongFavourites(songs[4])) << "which was under the finger";

@@ -60,7 +60,8 @@ void DownloadController::reloadTableView() {
     const auto former =
         std::exchange(requestInfos_, downloadQueue().getDownloadRequestInfo(DownloadPriority::User));
     tableView()->reloadData();
-    tableView()->followRows([&](int before, int now) { return former[before] == requestInfos_[now]; });
+    tableView()->followRows([&](int before, int now) { return former[before] == requestInfos_[now]; },
+                            barInsets().top());
     taskCount_->setText(
         stringWithFormat(Bundle::text("Number Of Task"), {QString::number(requestInfos_.size())}));
     // Without rows it stands where the other lists have their count of none.

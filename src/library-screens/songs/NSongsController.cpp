@@ -169,7 +169,6 @@ LibraryListController::Reader NSongsController::reader() const {
 
 void NSongsController::show(const ListDataPtr &data) {
     const bool wasEmpty = sections_.count() == 0 && !hasSearched_;
-    const int top = topRowIndex();
     const auto former = sections_.songs();
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && order_.descending);
     tableView()->reloadData();
@@ -177,7 +176,7 @@ void NSongsController::show(const ListDataPtr &data) {
     LibraryListController::setNeedSetContentInset();
     tableView()->followRows(
         [&](int before, int now) { return former[before]->songId() == sections_.songs()[now]->songId(); },
-        top);
+        headerBar_->frame().bottom());
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
     markPlayingRow(wasEmpty && isShown());

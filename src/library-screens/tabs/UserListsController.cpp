@@ -69,7 +69,7 @@ void UserListsController::show(const ListDataPtr &data) {
     const auto former = std::exchange(lists_, data->listCollection());
     tableView()->reloadData();
     tableView()->followRows(
-        [&](int before, int now) { return ListKinds::areSame(*former[before], *lists_[now]); });
+        [&](int before, int now) { return ListKinds::areSame(*former[before], *lists_[now]); }, coveredTop());
     showCount(countKey_, data->detailItemCount());
 }
 

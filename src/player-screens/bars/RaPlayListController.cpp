@@ -147,9 +147,9 @@ void RaPlayListController::initSource() {
         std::exchange(tableSource_, AuMusicPlayer::sharedMusicPlayer().playCollection().items());
     emptyTipsLabel_->setHidden(!tableSource_.isEmpty());
     table_->reloadData();
-    const int top = static_cast<int>(table_->contentOffset().y() / RaPlayListCell::Height);
+    // At the top, too: a finger may be on its way to one of the first.
     table_->followRows([&](int before, int now) { return isSameSong(former[before], tableSource_[now]); },
-                       std::max(top, 1)); // a finger may be on its way to the first ones
+                       RaPlayListCell::Height);
 }
 
 void RaPlayListController::showPlayerState() {

@@ -862,6 +862,22 @@ TEST_F(ScreenReaders, StayOnARowThatIsScrolledAway) {
     EXPECT_EQ(reader.window()->focusChild(), row);
 }
 
+TEST_F(ScreenReaders, StayWithTheirRowAndAreToldItsNumberOnceNoMoreComeAbove) {
+    const auto table = addSongs();
+    ASSERT_EQ(press(Qt::Key_Down, 3), "Song 2.");
+    hand.wait(4000);
+    reader.heard.clear();
+    for (int time = 0; time < 3; ++time) {
+        table->reloadData();
+        table->followRows([](int before, int now) { return now == before + 1; }, 0);
+        hand.wait(2000);
+    }
+    EXPECT_THAT(reader.heard, ElementsAre());
+    hand.wait(2000);
+    EXPECT_THAT(reader.heard, ElementsAre("Song 5."));
+    EXPECT_EQ(press(Qt::Key_Down), "Song 6.");
+}
+
 TEST_F(ScreenReaders, HearWhichRowIsTicked) {
     const auto table = addSongs();
     songs->count = 2;

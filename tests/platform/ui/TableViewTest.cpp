@@ -153,10 +153,9 @@ TEST_F(Table, WhatScrollsGoesOnWhileRowsComeAbove) {
             table->setContentOffset({0, way.from});
             way.before();
             hand.wait(50);
-            const int top = table->visibleRows().front().row;
             rows->counts = {100 + more};
             table->reloadData();
-            table->followRows([&](int before, int now) { return now == before + more; }, top);
+            table->followRows([&](int before, int now) { return now == before + more; }, 0);
             way.after();
             hand.wait(5000);
             return table->contentOffset().y();
@@ -166,12 +165,29 @@ TEST_F(Table, WhatScrollsGoesOnWhileRowsComeAbove) {
     }
 }
 
-TEST_F(Table, LeavesNoGapWhereItsLastRowsMoveToTheFront) {
-    table->setContentOffset({0, 3960});
-    table->reloadData();
-    table->followRows([](int before, int now) { return now == (before + 3) % 100; }, 90);
-    hand.wait(1000);
-    EXPECT_EQ(table->contentOffset().y(), 3960);
+TEST_F(Table, WhatOneSeesStaysThoughSomeOfItGoesOrIsMovedFar) {
+    const auto isGoneOrAt = [](int goneFrom, int goneTo, int movedToEnd) {
+        return [=](int before, int now) {
+            const int others = before - (before >= goneTo ? goneTo - goneFrom : 0) - (before > movedToEnd);
+            return (before < goneFrom || before >= goneTo) && now == (before == movedToEnd ? 99 : others);
+        };
+    };
+    const auto comesTo = [&](double from, const auto &isSame) {
+        table->setContentOffset({0, from});
+        table->reloadData();
+        table->followRows(isSame, 0);
+        hand.wait(1000);
+        return table->contentOffset().y();
+    };
+    EXPECT_EQ(comesTo(1010, isGoneOrAt(5, 25, 200)), 1010 - 20 * 44);
+    EXPECT_EQ(comesTo(1010, isGoneOrAt(0, 0, 22)), 1010) << "those below it come up";
+    EXPECT_EQ(comesTo(1010, isGoneOrAt(25, 26, 200)), 1010);
+    EXPECT_EQ(comesTo(
+                  10, [](int before, int now) { return now == before + 3; }),
+              10)
+        << "at the very top";
+    EXPECT_EQ(comesTo(3960, [](int before, int now) { return now == (before + 3) % 100; }), 3960)
+        << "its last rows are the first now, and leave no gap";
 }
 
 TEST_F(Table, HeadersStickUntilTheNextOneComes) {

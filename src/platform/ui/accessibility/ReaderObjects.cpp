@@ -45,7 +45,6 @@ public:
     Thing(ReaderObjects &all, const Place &place, std::weak_ptr<UIView> owner)
         : all_(all), place_(place), owner_(std::move(owner)) {}
 
-    void moveTo(const Place &place) { place_ = place; }
     // It is gone, or another has taken its place: it says what it was, and lies nowhere.
     void leave(const Told &told) {
         left_ = Node{.place = place_, .element = {.role = told.role, .name = told.name}, .owner = owner_};
@@ -210,7 +209,7 @@ private:
     }
 
     ReaderObjects &all_;
-    Place place_;
+    const Place place_;
     const std::weak_ptr<UIView> owner_;
     std::optional<Node> left_;
 };
@@ -367,19 +366,6 @@ QAccessibleInterface *ReaderObjects::moveFocus(const Place &place) {
     return of(place);
 }
 
-void ReaderObjects::takeFocusTo(const Place &place) {
-    if (place == focus_)
-        return;
-    auto known = known_.extract(std::exchange(focus_, place));
-    if (!known)
-        return;
-    if (const auto other = known_.extract(place))
-        leave(other.mapped());
-    thingOf(known.mapped()).moveTo(place);
-    known.key() = place;
-    known_.insert(std::move(known));
-}
-
 void ReaderObjects::renew(const Place &place) {
     const auto &tree = heard_.tree();
     const auto *thing = tree.find(place);
@@ -411,12 +397,8 @@ QAccessibleInterface *ReaderObjects::showNotice(const QString &text) {
 
 // What is gone
 
-ReaderObjects::Thing &ReaderObjects::thingOf(const Known &known) {
-    return *static_cast<Thing *>(QAccessible::accessibleInterface(known.id));
-}
-
 void ReaderObjects::leave(const Known &known) {
-    thingOf(known).leave(known.told);
+    static_cast<Thing *>(QAccessible::accessibleInterface(known.id))->leave(known.told);
     left_.push_back(known.id);
     if (left_.size() == MostLeft) // while nobody is sent anywhere
         RunLoop::onMain({lifetime_, [this] { forgetFormer(); }});

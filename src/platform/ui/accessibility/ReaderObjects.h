@@ -36,7 +36,6 @@ public:
     // What the reader has been sent to. If it is sent there again, that is a new object.
     const Place &focus() const { return focus_; }
     QAccessibleInterface *moveFocus(const Place &place);
-    void takeFocusTo(const Place &place); // where the same thing is now, with its object
     // Who goes through the screen line by line does so in a copy, until there is something new to be at. So
     // it is with all that lies in that, since readers remember in what they have found a thing.
     void renew(const Place &place);
@@ -60,7 +59,6 @@ private:
     Place noticePlace() const;
     QAccessibleInterface *thingAt(QPoint onScreen, const std::vector<int> &among);
     QRect onScreen(const QRectF &inWindow) const;
-    static Thing &thingOf(const Known &known);
     void leave(const Known &known);
 
     HeardWindow &heard_;

@@ -12,6 +12,7 @@ std::vector<ScreenReader *> readers; // one for each window
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds WhileSliding{50};
 constexpr Milliseconds QuickStep{150};  // no finger is as quick, but a key that is held
+constexpr Milliseconds AfterRows{3000}; // or it would hear of each song that is copied
 constexpr Milliseconds AfterClick{500}; // a reader says nothing of what has changed before it looks
 
 bool isField(const AccessibleTree::Node &node) {
@@ -84,7 +85,8 @@ void ScreenReader::tellChanges() {
     const auto *here = heard_.tree().find(visit_.at);
     const auto former = objects_.known().find(visit_.at);
     if (here && former != objects_.known().end() && former->second.told.isSeen() &&
-        former->second.told.name != here->element.name && visit_.at == objects_.focus() && touch_.isRecent())
+        former->second.told.name != here->element.name && visit_.at == objects_.focus() &&
+        touch_.isRecent() && !visit_.calm.isActive())
         objects_.renew(visit_.at); // such as a heart that it has pressed
     std::vector<std::pair<ReaderObjects::Known, ReaderObjects::Told>> changed;
     for (auto &[place, known] : objects_.known()) {
@@ -143,20 +145,25 @@ void ScreenReader::goOnIn(UIView &results) {
         }
 }
 
-void ScreenReader::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
-    const auto follow = [&](Place place) {
-        if (place.list == &list && place.row >= 0)
-            place.row = now(place.row).value_or(place.row);
-        return place;
+bool ScreenReader::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
+    const auto follow = [&](Place &place) {
+        const int former = place.row;
+        if (place.list == &list && former >= 0)
+            place.row = now(former).value_or(former);
+        return place.row != former;
     };
+    bool isRead = false;
     for (auto *reader : readers) {
         auto &visit = reader->visit_;
-        reader->heard_.outdate();
-        visit.at = follow(visit.at);
-        reader->objects_.takeFocusTo(follow(reader->objects_.focus()));
-        for (auto &[place, owner] : visit.left)
-            place = follow(place);
+        isRead |= visit.at.list == &list;
+        for (auto &left : visit.left)
+            follow(left.first);
+        if (!follow(visit.at))
+            continue;
+        reader->objects_.moveFocus(visit.at);
+        visit.calm = RunLoop::after(AfterRows, std::bind_front(&ScreenReader::tellWhereItIs, reader));
     }
+    return isRead;
 }
 
 bool ScreenReader::isOn() {
@@ -347,6 +354,7 @@ void ScreenReader::reached(const Place &place) {
 
 void ScreenReader::moveTo(const Place &place, bool isPassing) {
     visit_.at = place;
+    visit_.calm = {};
     lookAround();
     objects_.moveFocus(place);
     const auto arrived = std::bind_front(&ScreenReader::tellWhereItIs, this);

@@ -80,24 +80,36 @@ void UITableView::reloadData() {
     setNeedsLayout();
 }
 
-void UITableView::followRows(const std::function<bool(int former, int now)> &isSame, int top) {
+void UITableView::followRows(const std::function<bool(int former, int now)> &isSame, double covered) {
+    const auto rowCount = [this] { return rowOf({static_cast<int>(rowCounts_.size()), 0}); };
+    const auto topOf = [this](int row) { return geometry_.row(pathOfRow(row)).top; };
+    const double top = bounds().top() - rowsTop();
+    const auto paths = geometry_.rowsBetween(top + covered + 1, top + bounds().height());
+    const int first = paths.empty() ? 0 : rowOf(paths.front());
+    std::vector<std::pair<int, double>> seen; // and the one above: what follows a row that goes comes up
+    for (int row = std::max(first - 1, 0); row < first + std::ssize(paths); ++row)
+        seen.emplace_back(row, topOf(row));
+
     const int formerCount = rowCount();
-    const auto heightOf = [this](int row) { return geometry_.row(pathOfRow(row)).top; };
-    const double former = heightOf(top);
     count();
-    const auto now = [&, end = rowCount()](int row) -> std::optional<int> {
-        for (int way = 0; row < formerCount && way <= std::max(row, end); ++way) // most have hardly moved
+    const auto now = [&, count = rowCount()](int row) -> std::optional<int> {
+        for (int way = 0; row < formerCount && way <= std::max(row, count); ++way) // most hardly move
             for (const int there : {row + way, row - way})
-                if (there >= 0 && there < end && isSame(row, there))
+                if (there >= 0 && there < count && isSame(row, there))
                     return there;
         return {};
     };
-    ScreenReader::followRows(*this, now);
-    const auto newTop = top > 0 ? now(top) : std::nullopt;
-    const double way = newTop ? heightOf(*newTop) - former : 0;
-    if (way == 0)
+    const bool isRead = ScreenReader::followRows(*this, now);
+    if (first == 0 && !isRead)
         return;
-    followContent({0, way});
+    std::optional<double> way; // the least: a single row may have gone far
+    for (const auto &[row, formerTop] : seen)
+        if (const auto there = now(row))
+            if (const double moved = topOf(*there) - formerTop; !way || std::abs(moved) < std::abs(*way))
+                way = moved;
+    if (way.value_or(0) == 0)
+        return;
+    followContent({0, *way});
     layoutIfNeeded();
     if (nearestRest(contentOffset()) != contentOffset())
         release(); // beyond the new end

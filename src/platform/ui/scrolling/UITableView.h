@@ -58,9 +58,9 @@ public:
     // Sections and rows are counted in the first layout and at these calls, and hold until the next one.
     void reloadData(); // keeps the offset, drops the selection
     // After it, where rows have come, gone or moved: one of before is the same as one that is there now, both
-    // counted from 0. A screen reader stays with its own. The one at the top stays there, whatever scrolls,
-    // unless it was the first: then one sees what comes.
-    void followRows(const std::function<bool(int former, int now)> &isSame, int top = 0);
+    // counted from 0. A screen reader stays with its own, and what one sees below the covered top stays in
+    // its place, whatever scrolls. Only at the very top one sees what comes, unless a reader is there.
+    void followRows(const std::function<bool(int former, int now)> &isSame, double covered);
     void reloadRows(const std::vector<IndexPath> &paths, RowAnimation animation = None);
     void insertRows(const std::vector<IndexPath> &paths, RowAnimation animation = None);
 
@@ -108,7 +108,7 @@ private:
     std::optional<IndexPath> pathOf(const UITableViewCell &cell) const;
 
     IndexPath pathOfRow(int row) const; // counted from the top of the table
-    int rowCount() const;
+    int rowOf(IndexPath path) const;
 
     void count();
     void measure();

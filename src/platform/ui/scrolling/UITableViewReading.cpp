@@ -47,8 +47,8 @@ std::vector<AccessibleRows::Part> UITableView::accessibleParts() {
     return parts;
 }
 
-int UITableView::rowCount() const {
-    return std::accumulate(rowCounts_.begin(), rowCounts_.end(), 0);
+int UITableView::rowOf(IndexPath path) const {
+    return std::accumulate(rowCounts_.begin(), rowCounts_.begin() + path.section, path.row);
 }
 
 IndexPath UITableView::pathOfRow(int row) const {
