@@ -58,7 +58,7 @@ void LetteredListController::show(const ListDataPtr &data) {
     const auto present = idsOf(*data);
     tableView()->reloadData();
     tableView()->followRows([&](int before, int now) { return former[before] == present[now]; },
-                            coveredTop());
+                            coveredTop() + LetterHeaderHeight);
 }
 
 double LetteredListController::topOf(int section) const {

@@ -180,8 +180,8 @@ TEST_F(Table, WhatOneSeesStaysThoughSomeOfItGoesOrIsMovedFar) {
         return table->contentOffset().y();
     };
     EXPECT_EQ(comesTo(1010, isGoneOrAt(5, 25, 200)), 1010 - 20 * 44);
-    EXPECT_EQ(comesTo(1010, isGoneOrAt(0, 0, 22)), 1010) << "those below it come up";
-    EXPECT_EQ(comesTo(1010, isGoneOrAt(25, 26, 200)), 1010);
+    EXPECT_EQ(comesTo(1010, isGoneOrAt(0, 0, 22)), 1010 - 44);
+    EXPECT_EQ(comesTo(1010, isGoneOrAt(25, 26, 200)), 1010) << "those below it come up";
     EXPECT_EQ(comesTo(
                   10, [](int before, int now) { return now == before + 3; }),
               10)

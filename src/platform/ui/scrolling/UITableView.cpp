@@ -81,15 +81,12 @@ void UITableView::reloadData() {
 }
 
 void UITableView::followRows(const std::function<bool(int former, int now)> &isSame, double covered) {
-    const auto rowCount = [this] { return rowOf({static_cast<int>(rowCounts_.size()), 0}); };
-    const auto topOf = [this](int row) { return geometry_.row(pathOfRow(row)).top; };
     const double top = bounds().top() - rowsTop();
-    const auto paths = geometry_.rowsBetween(top + covered + 1, top + bounds().height());
-    const int first = paths.empty() ? 0 : rowOf(paths.front());
-    std::vector<std::pair<int, double>> seen; // and the one above: what follows a row that goes comes up
-    for (int row = std::max(first - 1, 0); row < first + std::ssize(paths); ++row)
-        seen.emplace_back(row, topOf(row));
+    std::vector<std::pair<int, double>> seen; // rows, and where they were
+    for (const auto &path : geometry_.rowsBetween(top + covered + 1, top + bounds().height()))
+        seen.emplace_back(rowOf(path), geometry_.row(path).top);
 
+    const auto rowCount = [this] { return rowOf({static_cast<int>(rowCounts_.size()), 0}); };
     const int formerCount = rowCount();
     count();
     const auto now = [&, count = rowCount()](int row) -> std::optional<int> {
@@ -100,12 +97,13 @@ void UITableView::followRows(const std::function<bool(int former, int now)> &isS
         return {};
     };
     const bool isRead = ScreenReader::followRows(*this, now);
-    if (first == 0 && !isRead)
+    if (seen.empty() || (seen.front().first == 0 && !isRead))
         return;
     std::optional<double> way; // the least: a single row may have gone far
-    for (const auto &[row, formerTop] : seen)
+    for (const auto &[row, former] : seen)
         if (const auto there = now(row))
-            if (const double moved = topOf(*there) - formerTop; !way || std::abs(moved) < std::abs(*way))
+            if (const double moved = geometry_.row(pathOfRow(*there)).top - former;
+                !way || std::abs(moved) < std::abs(*way))
                 way = moved;
     if (way.value_or(0) == 0)
         return;
