@@ -75,8 +75,9 @@ protected:
                 things.insert(name, thingsOf(name));
             return things;
         };
-        comesTrue([&] { return present() == expected; });
-        EXPECT_EQ(present(), expected);
+        Things last; // what is true at once may change for a moment
+        comesTrue([&] { return (last = present()) == expected; });
+        EXPECT_EQ(last, expected);
     }
     bool move(const QString &from, const QString &to) const {
         return QDir().mkpath(QFileInfo(at(to)).path()) && QFile::rename(at(from), at(to));
