@@ -120,6 +120,18 @@ TEST_F(Table, ReloadingKeepsThePlaceAndDropsTheSelection) {
     EXPECT_EQ(table->contentOffset().y(), 0);
 }
 
+TEST_F(Table, AFlungListEndsAtItsTopWhenItNoLongerFillsTheScreen) {
+    rows->counts = {20};
+    table->reloadData();
+    hand.fling({100, 400}, {100, 300});
+    hand.wait(50);
+    rows->counts = {7};
+    table->reloadData();
+    table->followRows([](int before, int now) { return now == before - 13; }, 0);
+    hand.wait(5000);
+    EXPECT_EQ(table->contentOffset().y(), 0);
+}
+
 // Each way ends where it would without them, or at most a frame's way before.
 TEST_F(Table, WhatScrollsGoesOnWhileRowsComeAbove) {
     const auto fling = [&] { hand.fling({100, 400}, {100, 300}); };
@@ -179,8 +191,10 @@ TEST_F(Table, WhatOneSeesStaysThoughSomeOfItGoesOrIsMovedFar) {
         hand.wait(1000);
         return table->contentOffset().y();
     };
-    EXPECT_EQ(comesTo(1010, isGoneOrAt(5, 25, 200)), 1010 - 20 * 44);
+    EXPECT_EQ(comesTo(1010, isGoneOrAt(5, 25, 200)), 1010 - 17 * 44) << "what follows comes to the top";
     EXPECT_EQ(comesTo(1010, isGoneOrAt(0, 0, 22)), 1010 - 44);
+    EXPECT_EQ(comesTo(1010, [](int before, int now) { return before > 24 && now == before; }), 1010)
+        << "others have come in their place";
     EXPECT_EQ(comesTo(1010, isGoneOrAt(25, 26, 200)), 1010) << "those below it come up";
     EXPECT_EQ(comesTo(
                   10, [](int before, int now) { return now == before + 3; }),

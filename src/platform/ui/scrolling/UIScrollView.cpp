@@ -135,7 +135,7 @@ void UIScrollView::followContent(QPointF way) {
             return nearestRest(former(seconds) + way);
         };
     else if (travel_)
-        travel_->range = {}; // it glides on from there
+        travel_->range.high = travel_->range.low - QPointF(1, 1); // as none is: it glides on from there
     moveTo(contentOffset() + way);
     if (isToBeginning)
         setContentOffset(range().low, true);

@@ -82,9 +82,9 @@ void UITableView::reloadData() {
 
 void UITableView::followRows(const std::function<bool(int former, int now)> &isSame, double covered) {
     const double top = bounds().top() - rowsTop();
-    std::vector<std::pair<int, double>> seen; // rows, and where they were
+    std::vector<std::pair<int, TableGeometry::Span>> seen; // and where they were
     for (const auto &path : geometry_.rowsBetween(top + covered + 1, top + bounds().height()))
-        seen.emplace_back(rowOf(path), geometry_.row(path).top);
+        seen.emplace_back(rowOf(path), geometry_.row(path));
 
     const auto rowCount = [this] { return rowOf({static_cast<int>(rowCounts_.size()), 0}); };
     const int formerCount = rowCount();
@@ -100,11 +100,16 @@ void UITableView::followRows(const std::function<bool(int former, int now)> &isS
     if (seen.empty() || (seen.front().first == 0 && !isRead))
         return;
     std::optional<double> way; // the least: a single row may have gone far
+    double gone = 0;           // what follows may have come up for it
     for (const auto &[row, former] : seen)
-        if (const auto there = now(row))
-            if (const double moved = geometry_.row(pathOfRow(*there)).top - former;
-                !way || std::abs(moved) < std::abs(*way))
-                way = moved;
+        if (const auto there = now(row)) {
+            const double moved = geometry_.row(pathOfRow(*there)).top - former.top;
+            for (const double one : {moved, moved + gone})
+                if (!way || std::abs(one) < std::abs(*way))
+                    way = one;
+        } else {
+            gone += former.height;
+        }
     if (way.value_or(0) == 0)
         return;
     followContent({0, *way});
