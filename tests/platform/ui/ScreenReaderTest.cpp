@@ -862,9 +862,10 @@ TEST_F(ScreenReaders, StayOnARowThatIsScrolledAway) {
     EXPECT_EQ(reader.window()->focusChild(), row);
 }
 
-TEST_F(ScreenReaders, StayWithTheirRowAndAreToldItsNumberOnceNoMoreComeAbove) {
+TEST_F(ScreenReaders, StayWithTheirRowUndisturbedWhileOthersComeAboveIt) {
     const auto table = addSongs();
     ASSERT_EQ(press(Qt::Key_Down, 3), "Song 2.");
+    auto *const row = reader.window()->focusChild();
     hand.wait(4000);
     reader.heard.clear();
     for (int time = 0; time < 3; ++time) {
@@ -872,9 +873,9 @@ TEST_F(ScreenReaders, StayWithTheirRowAndAreToldItsNumberOnceNoMoreComeAbove) {
         table->followRows([](int before, int now) { return now == before + 1; }, 0);
         hand.wait(2000);
     }
-    EXPECT_THAT(reader.heard, ElementsAre());
-    hand.wait(2000);
-    EXPECT_THAT(reader.heard, ElementsAre("Song 5."));
+    EXPECT_THAT(reader.heard, ElementsAre()) << "it may be reading elsewhere";
+    EXPECT_EQ(reader.window()->focusChild(), row);
+    EXPECT_EQ(Reader::nameOf(*row), "Song 5.");
     EXPECT_EQ(press(Qt::Key_Down), "Song 6.");
 }
 

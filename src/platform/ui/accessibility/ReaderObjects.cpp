@@ -49,6 +49,7 @@ public:
     void leave(const Told &told) {
         left_ = Node{.place = place_, .element = {.role = told.role, .name = told.name}, .owner = owner_};
     }
+    void setRow(int row) { place_.row = row; }
 
     bool isValid() const override { return node().has_value(); }
     QObject *object() const override { return nullptr; }
@@ -209,7 +210,7 @@ private:
     }
 
     ReaderObjects &all_;
-    const Place place_;
+    Place place_;
     const std::weak_ptr<UIView> owner_;
     std::optional<Node> left_;
 };
@@ -378,6 +379,32 @@ void ReaderObjects::renew(const Place &place) {
     focus_ = {};
 }
 
+void ReaderObjects::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
+    std::map<int, int> rows; // each is looked for once
+    const auto follow = [&](Place place) {
+        const bool isNear =
+            place.row == focus_.row || heard_.tree().find(place); // it may have read thousands
+        if (place.list != &list || place.row < 0 || !isNear)
+            return place;
+        if (!rows.contains(place.row))
+            rows[place.row] = now(place.row).value_or(place.row);
+        place.row = rows[place.row];
+        return place;
+    };
+    for (auto &[place, known] : std::exchange(known_, {})) {
+        const auto there = follow(place);
+        if (there != place && place.mark == AccessibleTree::Whole)
+            known.told = {}; // of a row, only the number has changed
+        static_cast<Thing *>(QAccessible::accessibleInterface(known.id))->setRow(there.row);
+        if (const auto [taken, isFree] = known_.emplace(there, known); !isFree) { // by what is gone
+            if (place.row == focus_.row) // the reader stays in its own
+                std::swap(taken->second, known);
+            retire(known.id); // until then it shows what is there now
+        }
+    }
+    focus_ = follow(focus_);
+}
+
 ReaderObjects::Place ReaderObjects::noticePlace() const {
     return {.view = &heard_.window(), .mark = NoticeMark};
 }
@@ -399,7 +426,11 @@ QAccessibleInterface *ReaderObjects::showNotice(const QString &text) {
 
 void ReaderObjects::leave(const Known &known) {
     static_cast<Thing *>(QAccessible::accessibleInterface(known.id))->leave(known.told);
-    left_.push_back(known.id);
+    retire(known.id);
+}
+
+void ReaderObjects::retire(QAccessible::Id id) {
+    left_.push_back(id);
     if (left_.size() == MostLeft) // while nobody is sent anywhere
         RunLoop::onMain({lifetime_, [this] { forgetFormer(); }});
 }

@@ -39,6 +39,8 @@ public:
     // Who goes through the screen line by line does so in a copy, until there is something new to be at. So
     // it is with all that lies in that, since readers remember in what they have found a thing.
     void renew(const Place &place);
+    // The rows of a list have other numbers. Each stays the same object, with what lies in it.
+    void followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now);
 
     // A text that turns up in the window and is gone after a while.
     QAccessibleInterface *showNotice(const QString &text);
@@ -60,6 +62,7 @@ private:
     QAccessibleInterface *thingAt(QPoint onScreen, const std::vector<int> &among);
     QRect onScreen(const QRectF &inWindow) const;
     void leave(const Known &known);
+    void retire(QAccessible::Id id);
 
     HeardWindow &heard_;
     ReaderTouch &touch_;

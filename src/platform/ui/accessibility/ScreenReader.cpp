@@ -12,7 +12,6 @@ std::vector<ScreenReader *> readers; // one for each window
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds WhileSliding{50};
 constexpr Milliseconds QuickStep{150};  // no finger is as quick, but a key that is held
-constexpr Milliseconds AfterRows{3000}; // or it would hear of each song that is copied
 constexpr Milliseconds AfterClick{500}; // a reader says nothing of what has changed before it looks
 
 bool isField(const AccessibleTree::Node &node) {
@@ -85,8 +84,7 @@ void ScreenReader::tellChanges() {
     const auto *here = heard_.tree().find(visit_.at);
     const auto former = objects_.known().find(visit_.at);
     if (here && former != objects_.known().end() && former->second.told.isSeen() &&
-        former->second.told.name != here->element.name && visit_.at == objects_.focus() &&
-        touch_.isRecent() && !visit_.calm.isActive())
+        former->second.told.name != here->element.name && visit_.at == objects_.focus() && touch_.isRecent())
         objects_.renew(visit_.at); // such as a heart that it has pressed
     std::vector<std::pair<ReaderObjects::Known, ReaderObjects::Told>> changed;
     for (auto &[place, known] : objects_.known()) {
@@ -147,21 +145,17 @@ void ScreenReader::goOnIn(UIView &results) {
 
 bool ScreenReader::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
     const auto follow = [&](Place &place) {
-        const int former = place.row;
-        if (place.list == &list && former >= 0)
-            place.row = now(former).value_or(former);
-        return place.row != former;
+        if (place.list == &list && place.row >= 0)
+            place.row = now(place.row).value_or(place.row);
     };
     bool isRead = false;
     for (auto *reader : readers) {
         auto &visit = reader->visit_;
-        isRead |= visit.at.list == &list;
+        isRead |= visit.at.list == &list && reader->heard_.isRead();
         for (auto &left : visit.left)
             follow(left.first);
-        if (!follow(visit.at))
-            continue;
-        reader->objects_.moveFocus(visit.at);
-        visit.calm = RunLoop::after(AfterRows, std::bind_front(&ScreenReader::tellWhereItIs, reader));
+        follow(visit.at);
+        reader->objects_.followRows(list, now);
     }
     return isRead;
 }
@@ -354,7 +348,6 @@ void ScreenReader::reached(const Place &place) {
 
 void ScreenReader::moveTo(const Place &place, bool isPassing) {
     visit_.at = place;
-    visit_.calm = {};
     lookAround();
     objects_.moveFocus(place);
     const auto arrived = std::bind_front(&ScreenReader::tellWhereItIs, this);

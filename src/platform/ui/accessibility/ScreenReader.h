@@ -16,8 +16,7 @@ public:
     static void announce(const QString &text);
     // What somebody has looked for comes up in there. A reader goes on with the first of it.
     static void goOnIn(UIView &results);
-    // The rows of a list have other numbers. A reader stays with its own, and is told so once no more come.
-    // False: none is in that list.
+    // The rows of a list have other numbers. A reader stays with its own. False: none is in that list.
     static bool followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now);
 
     // Whether somebody goes by ear, who would be lost where things change by themselves.
@@ -44,7 +43,7 @@ private:
         std::vector<Left> left;                        // where it was when other screens came
         std::vector<std::pair<Place, QString>> titles; // of screens, questions and the like that it knows
         Milliseconds step{-1000};                      // the last by which it was led on
-        Timer telling, arrival, calm;
+        Timer telling, arrival;
     };
 
     void touched(const Node &thing, bool isClick) override;
