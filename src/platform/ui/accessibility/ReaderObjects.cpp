@@ -379,20 +379,11 @@ void ReaderObjects::renew(const Place &place) {
     focus_ = {};
 }
 
-void ReaderObjects::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
-    std::map<int, int> rows; // each is looked for once
-    const auto follow = [&](Place place) {
+void ReaderObjects::followRows(const std::function<Place(Place)> &follow) {
+    for (auto &[place, known] : std::exchange(known_, {})) {
         const bool isNear =
             place.row == focus_.row || heard_.tree().find(place); // it may have read thousands
-        if (place.list != &list || place.row < 0 || !isNear)
-            return place;
-        if (!rows.contains(place.row))
-            rows[place.row] = now(place.row).value_or(place.row);
-        place.row = rows[place.row];
-        return place;
-    };
-    for (auto &[place, known] : std::exchange(known_, {})) {
-        const auto there = follow(place);
+        const auto there = isNear ? follow(place) : place;
         if (there != place && place.mark == AccessibleTree::Whole)
             known.told = {}; // of a row, only the number has changed
         static_cast<Thing *>(QAccessible::accessibleInterface(known.id))->setRow(there.row);

@@ -40,7 +40,7 @@ public:
     // it is with all that lies in that, since readers remember in what they have found a thing.
     void renew(const Place &place);
     // The rows of a list have other numbers. Each stays the same object, with what lies in it.
-    void followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now);
+    void followRows(const std::function<Place(Place)> &follow);
 
     // A text that turns up in the window and is gone after a while.
     QAccessibleInterface *showNotice(const QString &text);

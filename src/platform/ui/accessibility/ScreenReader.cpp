@@ -144,18 +144,19 @@ void ScreenReader::goOnIn(UIView &results) {
 }
 
 bool ScreenReader::followRows(const UIView &list, const std::function<std::optional<int>(int row)> &now) {
-    const auto follow = [&](Place &place) {
+    const auto follow = [&](Place place) {
         if (place.list == &list && place.row >= 0)
             place.row = now(place.row).value_or(place.row);
+        return place;
     };
     bool isRead = false;
     for (auto *reader : readers) {
         auto &visit = reader->visit_;
         isRead |= visit.at.list == &list && reader->heard_.isRead();
         for (auto &left : visit.left)
-            follow(left.first);
-        follow(visit.at);
-        reader->objects_.followRows(list, now);
+            left.first = follow(left.first);
+        visit.at = follow(visit.at);
+        reader->objects_.followRows(follow);
     }
     return isRead;
 }

@@ -89,12 +89,14 @@ void UITableView::followRows(const std::function<bool(int former, int now)> &isS
     const auto rowCount = [this] { return rowOf({static_cast<int>(rowCounts_.size()), 0}); };
     const int formerCount = rowCount();
     count();
+    std::map<int, std::optional<int>> found; // one that is gone takes long to look for
     const auto now = [&, count = rowCount()](int row) -> std::optional<int> {
-        for (int way = 0; row < formerCount && way <= std::max(row, count); ++way) // most hardly move
-            for (const int there : {row + way, row - way})
+        const auto [known, isNew] = found.try_emplace(row);
+        for (int way = 0; isNew && row < formerCount && way <= std::max(row, count); ++way)
+            for (const int there : {row + way, row - way}) // most hardly move
                 if (there >= 0 && there < count && isSame(row, there))
-                    return there;
-        return {};
+                    return known->second = there;
+        return known->second;
     };
     const bool isRead = ScreenReader::followRows(*this, now);
     if (seen.empty() || (seen.front().first == 0 && !isRead))
