@@ -62,6 +62,7 @@ struct Characters {
 constexpr Characters Lists[] = {
     {EverydayChinese, EverydayChineseCharacters},
     {EverydayHangul, EverydayHangulSyllables},
+    {Kana, u"ー"}, // the others have rows of their own
     {Punctuation, u"，。、！？：；（）《》「」『』“”‘’…—·～　【】〈〉＆－＋／"},
 };
 
@@ -97,6 +98,9 @@ constexpr EastAsianSet EastAsianSets[] = {
        {Traditional, .04},
        {RareSimplified, .015},
        {Punctuation, .02}}}},
+    {"gb18030", // Japanese songs, and their lyrics with a translation
+     .0002,
+     {{{Kana, .45}, {EverydayChinese, .25}, {Simplified, .25}, {Traditional, .02}, {Punctuation, .02}}}},
     {"big5-hkscs",
      .1,
      {{{EverydayChinese, .6}, {Traditional, .35}, {RareTraditional, .015}, {Punctuation, .02}}}},
