@@ -135,6 +135,21 @@ TEST(Aac, losesOnlyTheDamagedFramesOfAnMp4File) {
     }
 }
 
+TEST(Aac, playsMp4FramesThatAreFilledUpWithZeros) {
+    const auto bytes = readFile(testAudioPath("m4a-lc-160.m4a"));
+    const M4aFile file(bytes);
+    AacSession whole, session;
+    whole.configure(file.config);
+    session.configure(file.config);
+    for (const auto packet : file.packets) {
+        whole.feed(packet);
+        std::vector padded(packet.begin(), packet.end());
+        padded.resize(packet.size() + 3);
+        session.feed(padded);
+    }
+    EXPECT_EQ(session.samples, whole.samples);
+}
+
 TEST(Aac, answersForItsParameters) {
     AacSession session;
     const auto format = [&] {

@@ -9,6 +9,14 @@ namespace decoders::aac {
 namespace {
 constexpr std::size_t MostFrameBytes = 8200;  // more than ADTS and LOAS can say
 constexpr std::size_t MostChannelBytes = 768; // in one raw data block
+
+bool hasOnlyPadding(BitReader bits) {
+    bits.alignToByte();
+    while (bits.bitsLeft() > 0)
+        if (bits.read(8) != 0)
+            return false;
+    return true;
+}
 } // namespace
 
 void AccessUnitFinder::setInput(std::span<const std::uint8_t> piece) {
@@ -34,7 +42,7 @@ AacResult AccessUnitFinder::finish(const BitReader &bits, bool isGood, const Str
     canRetry_ = false;
     if (!hasFrames()) {
         if (std::exchange(triesPiece_, false)) {
-            if (!isGood || bits.overrun() > 0 || bits.bitsLeft() >= 8) {
+            if (!isGood || bits.overrun() > 0 || !hasOnlyPadding(bits)) {
                 canRetry_ = true;
                 return AacResult::DamagedFrame;
             }
