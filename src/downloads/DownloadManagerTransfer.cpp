@@ -60,6 +60,10 @@ bool isOnDisk(const QString &path) {
 } // namespace
 
 void DownloadManager::begin(const RequestInfoPtr &task) {
+    if (task->tries == 0)
+        lastCame_ = RunLoop::now();
+    if (task->urlString.isEmpty()) // the service is asked for one then
+        return fail(task);
     // The request only fills the partial file: an older copy must not give way before the new one is checked.
     const auto request = HttpRequest::create(QUrl(task->urlString));
     request->destination = request->temporaryFile = tempDownloadingFold(task->fileName());
@@ -78,8 +82,6 @@ void DownloadManager::begin(const RequestInfoPtr &task) {
     request->finished = callback(&DownloadManager::requestFinished);
     request->failed = callback(&DownloadManager::requestFailed);
 
-    if (task->tries == 0)
-        lastCame_ = RunLoop::now();
     transfers_[task->requestInfoID()] = {request, patience(), task->incoming != nullptr};
     if (const auto file = std::exchange(task->incoming, nullptr))
         receive(request, file);

@@ -1105,6 +1105,17 @@ TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {
     EXPECT_THAT(filesIn(offlineCopiesDirectory()), IsEmpty());
 }
 
+TEST_F(Downloads, WithoutAnAddressFailOnceTheServiceHasNone) {
+    DownloadQuality::setAutoDownRow(1);
+    service.serve("/v2/songs/download", [](stand_in::Call &) { return stand_in::success(QVariantList()); });
+    OnlineMusicInfoModel gone = song(1001);
+    gone.url_info.clear();
+    storage().startAutoDownload({gone, song(1002)}, list(1));
+    ASSERT_TRUE(awaitState(1001, OfflineState::Failed)); // the clock stands still
+    EXPECT_EQ(service.calls("/v2/songs/download").size(), 1);
+    expectStored(1002, original(1002));
+}
+
 TEST_F(Downloads, OfAListTakeAllItsPagesWhenThereIsWifiAndAService) {
     const auto &all = stand_in::listWithId(stand_in::AllSongsId)->songs;
     ASSERT_GT(all.size(), 50);
