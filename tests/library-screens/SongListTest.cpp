@@ -309,6 +309,13 @@ TEST_F(SongList, TheIndexesLeadToTheirLetters) {
     hand.wait(300);
     EXPECT_EQ(songUnderTheBar(), "M song 0");
     hand.save("songs-index");
+    hand.press({500, 600});
+    for (int step = 1; step <= 12; ++step)
+        hand.moveTo({500, 600.0 - 30 * step}, 250);
+    EXPECT_TRUE(hand.find<SectionIndexBar>());
+    hand.lift();
+    hand.wait(5000);
+    EXPECT_FALSE(hand.find<SectionIndexBar>());
 
     tap("歌手");
     const auto index = hand.find<TableIndexBar>();

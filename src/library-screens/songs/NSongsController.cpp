@@ -141,22 +141,13 @@ void NSongsController::didScroll(UIScrollView &view) {
     if (!indexStrip_)
         return;
     placeHeaderBar();
-    indexStrip_->scrolledTo(sections_.pathOf(std::max(topRowIndex(), 0)).section);
+    indexStrip_->scrolledTo(sections_.pathOf(std::max(topRowIndex(), 0)).section,
+                            view.isDragging() || view.isWheeled());
 }
 
 void NSongsController::willBeginDragging(UIScrollView &table) {
     if (!table.isWheeled()) // who turns the wheel goes on typing
         headerBar_->endSearch();
-    indexStrip_->scrollingBegan();
-}
-
-void NSongsController::didEndDragging(UIScrollView &, bool willDecelerate) {
-    if (!willDecelerate)
-        indexStrip_->scrollingEnded();
-}
-
-void NSongsController::didEndDecelerating(UIScrollView &) {
-    indexStrip_->scrollingEnded();
 }
 
 // The songs

@@ -41,8 +41,6 @@ public:
     void didSelect(UITableView &table, IndexPath path) override;
     void didScroll(UIScrollView &view) override;
     void willBeginDragging(UIScrollView &table) override;
-    void didEndDragging(UIScrollView &, bool willDecelerate) override;
-    void didEndDecelerating(UIScrollView &) override;
 
 protected:
     virtual bool hasOnlineRows() const { return false; }

@@ -42,14 +42,12 @@ void SongIndexStrip::loadSectionIndexThemeElements() {
     bar_->setPressedBackgroundColor(panel.backgroundColor().highlightColor);
 }
 
-void SongIndexStrip::scrollingBegan() {
-    if (isWorthShowing_)
+void SongIndexStrip::scrolledTo(int section, bool isByHand) {
+    bar_->setSelection(section);
+    if (isByHand && isWorthShowing_)
         bar_->show();
-}
-
-void SongIndexStrip::scrollingEnded() {
-    if (isWorthShowing_)
-        bar_->hideDelayed();
+    if (!bar_->hidden())
+        bar_->hideDelayed(); // however the list comes to rest
 }
 
 void SongIndexStrip::sectionIndexBarSelected(SectionIndexBar &, int index) {

@@ -14,9 +14,7 @@ public:
     void place(const QRectF &freeArea);
     void loadSectionIndexThemeElements();
 
-    void scrollingBegan();
-    void scrolledTo(int section) { bar_->setSelection(section); }
-    void scrollingEnded();
+    void scrolledTo(int section, bool isByHand);
 
     void sectionIndexBarSelected(SectionIndexBar &, int index) override;
 
