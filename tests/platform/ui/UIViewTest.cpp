@@ -109,6 +109,20 @@ TEST(UIView, DrawsOnlyWhatIsMarked) {
     EXPECT_EQ(view->drawn.back(), QRectF(0, 0, 30, 10));
 }
 
+TEST(UIView, DrawsWholePixelsWhereAPointIsNoWholeNumberOfThem) {
+    ManualClock clock;
+    const auto window = make<UIWindow>({0, 0, 1000, 500});
+    window->setShorterSide(400);
+    const auto view = make<DrawnView>({0, 0, 100, 100});
+    window->addSubview(view);
+    window->makeKeyAndVisible();
+    clock.advance(Milliseconds(50));
+    ASSERT_EQ(window->scale(), 1.25);
+    view->setNeedsDisplay({1, 1, 10, 10});
+    clock.advance(Milliseconds(50));
+    EXPECT_EQ(view->drawn.back(), QRectF(0.8, 0.8, 10.4, 10.4));
+}
+
 TEST(UIView, AFadeIsPaintedToItsEndAndThenNothing) {
     ManualClock clock;
     const auto window = make<UIWindow>({0, 0, 200, 100});
