@@ -551,6 +551,10 @@ TEST_F(NowPlaying, TheLandscapeViewRunsOnlyWhileItIsSeen) {
     open();
     EXPECT_TRUE(RaSceneOwner::shared().animating());
     resize({768, 1024});
+    EXPECT_TRUE(screen().bShowEffect()) << "it is locked";
+    hand.save("pad-effect-locked");
+    changeSetting("LandscapeLocked", "");
+    resize({768, 1000});
     EXPECT_FALSE(screen().bShowEffect() || RaSceneOwner::shared().animating());
     EXPECT_EQ(pages().curViewName(), PlayerPage::Lyric);
 }

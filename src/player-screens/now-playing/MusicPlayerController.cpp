@@ -86,7 +86,7 @@ void MusicPlayerController::viewDidLayoutSubviews() {
         musicPlayerView_->dismissRaToast();
         applyStatusBar();
     }
-    if (!isLying())
+    if (!isLying() && !VisualEffectCtrlPanel::isLandscapeLocked())
         stopVisualEffect();
 }
 

@@ -44,11 +44,12 @@ std::shared_ptr<UIButton> VisualEffectCtrlPanel::addButton(const QString &pictur
 
 void VisualEffectCtrlPanel::layoutSubviews() {
     const double middle = std::round(bounds().width() / 2);
+    const double step = std::min(90.0, middle - 99); // a locked view may stand upright
     labelInfo_->setFrame({20, 5, bounds().width() - 40, 24});
     btnLockScreen_->setCenter({49, 53});
-    btnPrevious_->setCenter({middle - 90, 53});
+    btnPrevious_->setCenter({middle - step, 53});
     btnPlayPause_->setCenter({middle, 53});
-    btnNext_->setCenter({middle + 90, 53});
+    btnNext_->setCenter({middle + step, 53});
 }
 
 void VisualEffectCtrlPanel::setTitle(const QString &title) {
