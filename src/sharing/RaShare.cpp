@@ -1,6 +1,7 @@
 #include "sharing/RaShare.h"
 
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/statistics/collectors/ShareStatCollector.h"
 #include "platform/core/Bundle.h"
 #include "sharing/MailProgram.h"
 #include "ui-kit/alerts/RaToast.h"
@@ -22,9 +23,11 @@ ShareClient *RaShare::use(ShareTarget target) {
 }
 
 void RaShare::share(const RaShareModel &model) {
-    const auto finish = [](const QString &problem) {
+    const auto finish = [to = model.shareTo](const QString &problem) {
         if (!problem.isEmpty())
             RaToast::showWithText(problem);
+        else if (to == ShareTarget::Mail)
+            ShareStatCollector::shareWithEmail();
         Notices::NotificationRaShareDidFinished.post(problem.isEmpty());
     };
     if (auto *client = use(model.shareTo))

@@ -59,6 +59,7 @@ void RaShareViewController_iPad::showFromRectView(const UIView &anchor, UIView &
     popup->setTitle(Bundle::text("Share To"));
     popup->addItems(targets());
     popup->setPopupDelegate(weak(this));
+    popup->setSupportScreenMode(1); // its anchor moves when the window turns
     popup->content()->view()->attached<KeptPicker>() = shared_from_this();
     popup->showFromRectWithView(anchor, in, direction);
 }

@@ -1,5 +1,9 @@
+#include "foundation/statistics/StatisticManager.h"
+#include "foundation/storage/StorageRoots.h"
 #include "library/records/MediaItem.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/KeyedArchive.h"
 #include "platform/net/Reachability.h"
 #include "screen-framework/NBaseFrameController.h"
 #include "screen-framework/SharedScreens.h"
@@ -71,6 +75,15 @@ TEST_F(Sharing, MailOpensTheMailProgramAndNothingElseIsOffered) {
     EXPECT_THAT(outcomes, ElementsAre(true, true));
     EXPECT_THAT(mailsArguments().first(3),
                 ElementsAre("--utf8", "--subject", "安娜 - Rain &cc=eve@example.org #1"));
+    Notices::DidEnterBackground.post();
+    const auto counted = KeyedArchive::read(dataFolderPath() + "/stat").toList();
+    ASSERT_EQ(counted.size(), 1);
+    EXPECT_EQ(counted.first().value<StatisticEventPtr>()->dictionaryValue()["origin"], "email");
+
+    offerSong(window->add<UIView>({800, 700, 44, 44}));
+    Notices::NotificationOrientationStateChanged.post();
+    settle();
+    EXPECT_FALSE(hand.sees(Bundle::text("Share To"))) << "what it points at lies elsewhere";
 }
 
 TEST_F(Sharing, AMailBringsThePictureAndSaysWhenThereIsNoMailProgram) {
