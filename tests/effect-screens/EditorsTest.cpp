@@ -281,6 +281,10 @@ TEST_P(EffectEditors, WithoutAServiceTheControlPanelOpensAndFollowsItsEditors) {
         tap(text);
     EXPECT_EQ(flagged(), QStringList{"摇滚"});
     save("presets");
+    const auto rock = hand.middleOf(*hand.find("摇滚"));
+    hand.drag(rock, rock + QPointF(160, 0));
+    settle();
+    EXPECT_TRUE(hand.sees("全部预设")) << "a drag closes nothing here";
     back();
     EXPECT_DOUBLE_EQ(tagged<Slider>(0).value(), 26.0 / 30);
     save("equalizer");

@@ -10,6 +10,11 @@ TANEqualizerPickerViewController::TANEqualizerPickerViewController()
     themeInsensitive = true;
 }
 
+void TANEqualizerPickerViewController::viewDidLoad() {
+    TitledTabsController::viewDidLoad();
+    setEnableGesture(false);
+}
+
 std::vector<ScreenPtr> TANEqualizerPickerViewController::makeTabControllers() {
     return {make<EqualizerEffectController>(), make<TAPresetsListViewController>()};
 }

@@ -7,6 +7,8 @@ class TANEqualizerPickerViewController : public TitledTabsController {
 public:
     TANEqualizerPickerViewController();
 
+    void viewDidLoad() override;
+
 protected:
     std::vector<ScreenPtr> makeTabControllers() override;
 };
