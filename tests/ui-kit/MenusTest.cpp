@@ -197,6 +197,11 @@ TEST_F(Menus, APopupIsSizedForItsItemsAndStaysAfterAChoice) {
         show(popup);
         EXPECT_EQ(popup->contentSize().height(), height);
     }
+    const auto wide = popupOf(0);
+    wide->addItem(RaPopupDescription::descriptionWithTitle("写给远方的信和那年夏天没有唱完的歌", icon()));
+    show(wide);
+    EXPECT_EQ(hand.find<UITableViewCell>(wide->data().front().title)->bounds().width(),
+              108 + textSize(wide->data().front().title, systemFont(15)).width());
 }
 
 TEST_F(Menus, PopupsTellOnceThatTheyClose) {

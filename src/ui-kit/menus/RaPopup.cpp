@@ -15,7 +15,7 @@ constexpr double RowHeight = 44;
 constexpr double IconSize = 24;
 constexpr double RowFontSize = 15;
 constexpr double BesideTitle = 108; // both icons, and air
-constexpr double NarrowestList = 200;
+constexpr double NarrowestList = 200, WidestList = 480;
 constexpr int MostUnlimitedItems = 11;
 constexpr QSizeF LimitedSize(240, 480);
 constexpr double KeyboardShift = -100;
@@ -192,7 +192,7 @@ void RaPopup::layoutListview() {
     for (const auto &item : data_)
         widest = std::max(widest, std::ceil(textSize(item.title, systemFont(RowFontSize)).width()));
     setContentSize(
-        {std::clamp(widest + BesideTitle, NarrowestList, GridWidth), RowHeight * count() + headerHeight()});
+        {std::clamp(widest + BesideTitle, NarrowestList, WidestList), RowHeight * count() + headerHeight()});
     if (table_)
         table_->reloadData();
 }
