@@ -19,7 +19,7 @@ QString countDown(int timeLeft) {
 void LyricView::showMtvLines() {
     const int row = mtvRows_.getRowByTimestamp(curPlayingTime_);
     // Before the first row that one waits as if it were the current one.
-    const auto at = row < 0 ? Position{0, 0, 1} : positionIn(row, mtvRows_.getInfoByRow(row));
+    const auto at = row < 0 ? Position{0, 0, CountDownTime} : positionIn(row, mtvRows_.getInfoByRow(row));
     // The row just sung stays for a moment, then the next takes its place.
     const bool nextIsDue = at.row == 0 || at.elapsed >= std::min(at.duration, 1000) / 2;
     const int first = nextIsDue ? at.row : at.row - 1;

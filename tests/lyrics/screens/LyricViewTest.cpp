@@ -169,6 +169,10 @@ TEST_F(EvenLyricView, MtvLinesTakeTurnsSlideAndCountDown) {
         view->setCurPlayingTime(time);
         EXPECT_THAT(rows(), UnorderedElementsAre(QString(marks, u'●'), "b"));
     }
+
+    show("[00:03]\n[00:20]<500>b", true);
+    view->setCurPlayingTime(1000);
+    EXPECT_THAT(rows(), UnorderedElementsAre("", "b")) << "nothing is counted down to yet";
 }
 
 TEST_F(EvenLyricView, NoFrameIsMadeWhileNothingMovesOrNobodySeesIt) {
