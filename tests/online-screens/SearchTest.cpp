@@ -227,6 +227,7 @@ TEST(OnlineSearch, TheWebSearchTakesOverOnlyWhereOneIsSetUp) {
     const auto page = std::dynamic_pointer_cast<RaWebViewController>(on.stack()->topViewController());
     ASSERT_TRUE(page);
     EXPECT_EQ(page->requestURLString, on.service.url("/web/appsearch/#a=ss&q=a%26b%20%23c"));
+    EXPECT_EQ(page->headerTitle(), "网页搜索");
     EXPECT_EQ(on.stack()->viewControllers().size(), 2);
     on.settle();
 }

@@ -91,7 +91,6 @@ void OnlineSearchController::searchMore() {
         ServiceAddress::page(ServicePage::WebSearch).toString(QUrl::FullyEncoded | QUrl::StripTrailingSlash) +
         QStringLiteral("/appsearch/#a=ss&q=") + ServiceAddress::segment(onlineList()->title);
     page->title = onlineList()->title;
-    page->setHeaderTitle(page->title);
     page->hideOpenInSafari = true;
     page->isGestureView = true;
     page->isThirdSearch = true;
