@@ -48,7 +48,8 @@ std::string_view HttpHead::header(std::string_view name) const {
 }
 
 std::optional<HttpHead::Part> HttpHead::part() const {
-    if (!header("Transfer-Encoding").empty())
+    if (const auto coding = header("Transfer-Encoding");
+        !coding.empty() && !equalsIgnoringCase(coding, "identity"))
         return std::nullopt; // the body isn't the plain bytes
     if (status() != 206) {
         const auto length = wholeNumber(header("Content-Length"));

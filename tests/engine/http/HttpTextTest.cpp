@@ -53,6 +53,7 @@ TEST(HttpHead, tellsWhatTheBodyBrings) {
     EXPECT_EQ(partOf("HTTP/1.0 200\r\ncontent-length:1000 "), (Part{0, 1000, 1000}));
     EXPECT_EQ(partOf("HTTP/1.1 206 Part\r\nCONTENT-RANGE: bytes 100-999/1000\r\nContent-Length: 900"),
               (Part{100, 1000, 1000}));
+    EXPECT_EQ(partOf("HTTP/1.1 200 OK\r\nContent-Length: 5\r\nTransfer-Encoding: Identity"), (Part{0, 5, 5}));
     for (const std::string head : {
              "",
              "HTTP/1.1",
