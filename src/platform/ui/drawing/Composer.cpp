@@ -27,13 +27,6 @@ QRegion simplified(const QRegion &damage) {
     return 3 * damaged >= 2 * areaOf(damage.boundingRect()) ? damage.boundingRect() : damage;
 }
 
-// A clip that ends within a pixel would leave some of what was there.
-QRectF onWholePixels(const QRectF &area, QPointF origin, double scale) {
-    const auto toPixels =
-        QTransform::fromTranslate(-origin.x(), -origin.y()) * QTransform::fromScale(scale, scale);
-    return toPixels.inverted().mapRect(QRectF(toPixels.mapRect(area).toAlignedRect()));
-}
-
 // Those before it lie behind a screen that fills the area, and cost nothing however they move.
 auto firstUncovered(const std::vector<ViewPtr> &views, const QRectF &area) {
     for (auto view = views.end(); view - views.begin() > 1;)
@@ -111,9 +104,10 @@ QRectF Composer::draw(UIView &view, double scale) {
         view.bitmap_.setDevicePixelRatio(scale);
         view.dirty_ = bounds;
     }
-    const auto dirty = onWholePixels(std::exchange(view.dirty_, {}), bounds.topLeft(), scale);
     PicturePainter painter(view.bitmap_);
     painter.translate(-bounds.topLeft());
+    // A clip that ends within a pixel would leave some of what was there.
+    const auto dirty = onWholePixels(std::exchange(view.dirty_, {}), painter);
     painter.setClipRect(dirty);
     painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.fillRect(dirty, Qt::transparent);

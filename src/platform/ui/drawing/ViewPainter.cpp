@@ -48,14 +48,6 @@ QRectF without(QRectF area, const QRectF &cover) {
     return area;
 }
 
-// As much more as it takes to end between two pixels everywhere. A view that is turned has no such place.
-QRectF onWholePixels(const QRectF &area, const QPainter &painter) {
-    const auto toDevice = painter.deviceTransform();
-    return toDevice.type() > QTransform::TxScale
-               ? area
-               : toDevice.inverted().mapRect(QRectF(toDevice.mapRect(area).toAlignedRect()));
-}
-
 // The pixels whose middle lies in that area of a view which begins at that place of the device.
 QRectF nearestPixels(const QRectF &area, const QPointF &origin, double scale) {
     const auto nearest = [&](const QPointF &corner) {
@@ -84,6 +76,13 @@ QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
 double pixelsPerPoint(const QPainter &painter) {
     const double zoom = static_cast<double>(painter.viewport().width()) / painter.window().width();
     return painter.device()->devicePixelRatioF() * zoom;
+}
+
+QRectF onWholePixels(const QRectF &area, const QPainter &painter) {
+    const auto toDevice = painter.deviceTransform();
+    return toDevice.type() > QTransform::TxScale
+               ? area
+               : toDevice.inverted().mapRect(QRectF(toDevice.mapRect(area).toAlignedRect()));
 }
 
 // Of all that it paints with so many of its subviews. A plain view without looks shows only these.

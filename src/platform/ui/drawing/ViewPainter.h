@@ -39,3 +39,5 @@ private:
 
 // Of what the painter paints on, leaving aside how its present view is scaled.
 double pixelsPerPoint(const QPainter &painter);
+// As much more as it takes to end between two pixels everywhere. A view that is turned has no such place.
+QRectF onWholePixels(const QRectF &area, const QPainter &painter);
