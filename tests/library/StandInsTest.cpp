@@ -63,6 +63,15 @@ protected:
                 things.append("plays");
         return things;
     }
+    // And what was there before has left its place, and has found another: the next change would come too
+    // early for it.
+    bool comesTrue(const std::function<bool()> &condition) {
+        constexpr char UnderWay[] = "SELECT 1 FROM shelved_lately UNION ALL SELECT 1 FROM songinfo"
+                                    " GROUP BY folderid, url, beginpos HAVING count(*) > 1";
+        return SynchronizedLibrary::comesTrue([&] {
+            return condition() && !library::Database(home.path("Library/ORVAN/ratb")).exists(UnderWay);
+        });
+    }
     using Things = QMap<QString, QStringList>; // of songs, by their files
     void expectAfter(const std::function<bool()> &change, const Things &expected) {
         if (!GetParam())
