@@ -335,7 +335,8 @@ TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
 
 TEST_F(Program, RemembersTheMomentAtWhichItsScreenVanishes) {
     const QString song = music + "/Long.mp3";
-    writeFile(song, testSound("mp3-128-joint.mp3").repeated(200));
+    // A file takes an hour of it in a second or so. At its end it would begin again.
+    writeFile(song, testSound("mp3-128-joint.mp3").repeated(1000));
     ASSERT_NE(open({music}), "");
     const auto isKnown = [&] {
         const library::Database library(home + "/Library/ORVAN/ratb");
