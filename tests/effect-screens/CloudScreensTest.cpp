@@ -297,7 +297,9 @@ TEST_P(CloudScreens, TheBannerShowsTheWayToTheNextLevel) {
     EXPECT_TRUE(hand.sees("音效大师") && hand.sees("距下一级还差0积分"));
 
     tap("安娜");
-    EXPECT_TRUE(hand.sees("升级指南") && hand.sees("100-299") && hand.sees("+10"));
+    const auto number = [](int value) { return QLocale().toString(value); };
+    EXPECT_TRUE(hand.sees("升级指南") && hand.sees(number(100) + u'-' + number(299)) &&
+                hand.sees(u'+' + number(10)));
     save("levels");
 }
 

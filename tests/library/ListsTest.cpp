@@ -239,7 +239,7 @@ TEST_F(Lists, FollowTheirFoldersWhateverTheNames) {
 
 TEST_F(Lists, TellWhatRecentlyHappened) {
     const auto old = file("/Documents/old.mp3", "old");
-    old->setTimeAdded(QDateTime::currentDateTime().addDays(-30).addSecs(-1));
+    old->setTimeAdded(QDateTime::currentDateTimeUtc().addDays(-30).addSecs(-1)); // where each has 24 hours
     ASSERT_TRUE(manager.addNewMediaItem(old));
     EXPECT_EQ(titlesIn(ListTypeNormal(ListKind::RecentAdd, 0, 0, 0)), titles({"alpha", "周杰伦", "Beta"}));
     EXPECT_TRUE(titlesIn(ListTypeNormal(ListKind::RecentPlay, 0, 0, 0)).isEmpty());

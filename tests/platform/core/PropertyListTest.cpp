@@ -47,7 +47,7 @@ class PropertyListFormats : public testing::TestWithParam<PropertyList::Format> 
 
 TEST(PropertyListFiles, OfOtherProgramsAreRead) {
     for (const char *name : {"types.plist", "types-binary.plist"})
-        EXPECT_TRUE(same(PropertyList::read(QString::fromLatin1(SAMPLES "/") + name), sample())) << name;
+        EXPECT_TRUE(same(PropertyList::read(QString::fromUtf8(SAMPLES "/") + name), sample())) << name;
 }
 
 TEST_P(PropertyListFormats, KeepEveryTypeApart) {

@@ -3,6 +3,7 @@
 #include "decoders/wma/WmaTables.h"
 #include "support/BitWriter.h"
 
+#include <charconv>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -114,12 +115,17 @@ struct Tables {
                std::cos(std::numbers::pi * (row + 0.5) * column / channels);
     }
 
+    // The same in every language, which std::to_string isn't.
+    static std::string decimal(double value) {
+        char text[32];
+        return {text, std::to_chars(text, std::end(text), value).ptr};
+    }
     std::string text() const {
         std::string all = "# made up\n\n[lsp]\n";
         const auto addRows = [&](int rows, const auto &columns, const auto &value) {
             for (int row = 0; row < rows; ++row, all += '\n')
                 for (int column = 0; column < columns(row); ++column)
-                    all += ' ' + std::to_string(value(row, column));
+                    all += ' ' + decimal(value(row, column));
         };
         addRows(
             10, [](int row) { return 1 << lspBits(row); }, lsp);
