@@ -303,6 +303,7 @@ TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     load("/old");
     Reachability::pretend(NetworkStatus::ReachableViaWiFi);
     EXPECT_THAT(log->ends, ElementsAre("finished", "finished", "failed", "failed"));
+    EXPECT_TRUE(until([&] { return !log->files.isEmpty(); })); // a busy machine tells of it last
     EXPECT_THAT(log->files, ElementsAre("a.mp3"));
     EXPECT_EQ(web->failure(), WebFailure::Unreachable);
     EXPECT_TRUE(comesToRead("old"));
