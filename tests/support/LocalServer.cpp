@@ -1,5 +1,7 @@
 #include "support/LocalServer.h"
 
+#include "engine/core/AsciiText.h"
+
 #include <algorithm>
 #include <arpa/inet.h>
 #include <charconv>
@@ -17,8 +19,7 @@ namespace {
 constexpr auto LongestWait = std::chrono::seconds(30);
 
 std::string lowerCase(std::string text) {
-    std::transform(text.begin(), text.end(), text.begin(),
-                   [](char c) { return static_cast<char>(c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c); });
+    std::ranges::transform(text, text.begin(), engine::lowerCase);
     return text;
 }
 
